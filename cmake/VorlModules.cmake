@@ -1,0 +1,102 @@
+# Modules, programs and tests.
+#
+# A module is a folder of sources that names the modules and packages it needs. Its headers are reached
+# through a folder of its own below build/include, so that a module sees the headers of the modules it
+# names (and of those that they name), and of no others.
+#
+#   vorl_module( DEPENDS zar_base platform_win32 PACKAGES boost )
+#
+# The module's name follows from its place: src/zar/vorl/base is zar_base, platform/fbx is platform_fbx.
+# Modules are object libraries: an archive would drop files that only register things at start-up. A
+# program therefore links the objects of all modules below the ones it names.
+
+set( VORL_INCLUDE_ROOT "${CMAKE_SOURCE_DIR}/build/include" )
+
+function( vorl_module_name FOLDER OUT )
+    string( REGEX REPLACE "^src/([^/]+)/vorl/" "\\1_" name "${FOLDER}" )
+    string( REPLACE "/" "_" name "${name}" )
+    set( ${OUT} "${name}" PARENT_SCOPE )
+endfunction()
+
+# NAME_headers: what others see of a module.
+function( vorl_module_headers NAME FOLDER )
+    string( REGEX REPLACE "^src/[^/]+/" "" view "${FOLDER}" )
+    set( root "${VORL_INCLUDE_ROOT}/${NAME}" )
+    get_filename_component( parent "${root}/${view}" DIRECTORY )
+    file( MAKE_DIRECTORY "${parent}" )
+    if( NOT IS_SYMLINK "${root}/${view}" )
+        file( CREATE_LINK "${CMAKE_SOURCE_DIR}/${FOLDER}" "${root}/${view}" SYMBOLIC )
+    endif()
+    add_library( ${NAME}_headers INTERFACE )
+    target_include_directories( ${NAME}_headers INTERFACE "${root}" )
+    # Reports name a place by its path below the source root, also for code in headers.
+    string( REGEX REPLACE "^src/" "" place "${FOLDER}" )
+    string( REGEX REPLACE "/?${view}$" "" prefix "${place}" )
+    if( prefix )
+        string( APPEND prefix "/" )
+    endif()
+    target_compile_options( ${NAME}_headers INTERFACE "-fmacro-prefix-map=${root}/=${prefix}" )
+endfunction()
+
+function( vorl_module )
+    cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES" ${ARGN} )
+    file( RELATIVE_PATH folder "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}" )
+    vorl_module_name( "${folder}" name )
+    vorl_module_headers( ${name} "${folder}" )
+    list( TRANSFORM ARG_DEPENDS APPEND _headers OUTPUT_VARIABLE depends )
+    list( TRANSFORM ARG_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE packages )
+    target_link_libraries( ${name}_headers INTERFACE ${depends} ${packages} )
+
+    file( GLOB_RECURSE sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp" )
+    if( sources )
+        add_library( ${name} OBJECT ${sources} )
+        target_link_libraries( ${name} PRIVATE ${name}_headers )
+        target_compile_options( ${name} PRIVATE
+            "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" )
+    endif()
+    set_property( GLOBAL PROPERTY VORL_DEPENDS_${name} "${ARG_DEPENDS}" )
+endfunction()
+
+# All modules below the given ones, themselves included.
+function( vorl_closure OUT )
+    set( open ${ARGN} )
+    set( closed "" )
+    while( open )
+        list( POP_FRONT open name )
+        if( NOT name IN_LIST closed )
+            list( APPEND closed ${name} )
+            get_property( depends GLOBAL PROPERTY VORL_DEPENDS_${name} )
+            list( APPEND open ${depends} )
+        endif()
+    endwhile()
+    set( ${OUT} "${closed}" PARENT_SCOPE )
+endfunction()
+
+function( vorl_program NAME )
+    cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES;SOURCES" ${ARGN} )
+    list( TRANSFORM ARG_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE packages )
+    add_executable( ${NAME} ${ARG_SOURCES} )
+    target_compile_options( ${NAME} PRIVATE
+        "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" )
+    # Reports, the log and the allocators are part of every program.
+    vorl_closure( modules ${ARG_DEPENDS} zar_report )
+    foreach( module IN LISTS modules )
+        target_link_libraries( ${NAME} PRIVATE ${module}_headers )
+        if( TARGET ${module} )
+            target_link_libraries( ${NAME} PRIVATE ${module} )
+        endif()
+    endforeach()
+    target_link_libraries( ${NAME} PRIVATE ${packages} )
+endfunction()
+
+# One test program for the folder it is called in: tests/zar/base gives test_zar_base.
+function( vorl_tests )
+    cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES" ${ARGN} )
+    file( RELATIVE_PATH folder "${CMAKE_SOURCE_DIR}/tests" "${CMAKE_CURRENT_SOURCE_DIR}" )
+    string( REPLACE "/" "_" name "test_${folder}" )
+    file( GLOB sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp" )
+    vorl_program( ${name} SOURCES ${sources} DEPENDS ${ARG_DEPENDS} PACKAGES ${ARG_PACKAGES} )
+    target_include_directories( ${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests" )
+    target_link_libraries( ${name} PRIVATE test_support GTest::gtest GTest::gmock )
+    gtest_discover_tests( ${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${folder}/" PROPERTIES TIMEOUT 120 )
+endfunction()

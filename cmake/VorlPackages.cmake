@@ -1,0 +1,33 @@
+# The packaged libraries, each as one interface target named pkg_NAME. A module that lists a package gets
+# its headers (as system headers, so that their warnings stay theirs) and every program that uses the
+# module links it.
+
+find_package( PkgConfig REQUIRED )
+find_package( Threads REQUIRED )
+
+function( vorl_package NAME )
+    cmake_parse_arguments( ARG "" "PKGCONFIG" "INCLUDES;LIBRARIES;DEFINITIONS" ${ARGN} )
+    add_library( pkg_${NAME} INTERFACE )
+    if( ARG_PKGCONFIG )
+        pkg_check_modules( ${NAME} REQUIRED IMPORTED_TARGET "${ARG_PKGCONFIG}" )
+        target_include_directories( pkg_${NAME} SYSTEM INTERFACE ${${NAME}_INCLUDE_DIRS} )
+        target_link_libraries( pkg_${NAME} INTERFACE ${${NAME}_LINK_LIBRARIES} )
+    endif()
+    target_include_directories( pkg_${NAME} SYSTEM INTERFACE ${ARG_INCLUDES} )
+    target_link_libraries( pkg_${NAME} INTERFACE ${ARG_LIBRARIES} )
+    target_compile_definitions( pkg_${NAME} INTERFACE ${ARG_DEFINITIONS} )
+endfunction()
+
+# Futures get executors and continuations with version 5.
+vorl_package( boost
+    LIBRARIES boost_thread boost_chrono boost_system boost_container Threads::Threads
+    DEFINITIONS BOOST_THREAD_VERSION=5 BOOST_THREAD_PROVIDES_EXECUTORS BOOST_ALLOW_DEPRECATED_HEADERS
+        BOOST_BIND_GLOBAL_PLACEHOLDERS )
+vorl_package( backtrace LIBRARIES backtrace dl )
+vorl_package( zstd PKGCONFIG libzstd )
+vorl_package( fmt LIBRARIES fmt )
+vorl_package( ogre PKGCONFIG OGRE )
+vorl_package( freeimage LIBRARIES freeimage )
+vorl_package( luajit PKGCONFIG luajit )
+vorl_package( assimp LIBRARIES assimp )
+vorl_package( bullet PKGCONFIG bullet )
