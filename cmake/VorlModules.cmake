@@ -4,8 +4,9 @@
 # through a folder of its own below build/include, so that a module sees the headers of the modules it
 # names (and of those that they name), and of no others.
 #
-#   vorl_module( DEPENDS zar_base platform_win32 PACKAGES boost )
+#   vorl_module( DEPENDS zar_base PACKAGES boost USES platform_win32 )
 #
+# DEPENDS and PACKAGES are what its headers need; what only its sources need stands after USES.
 # The module's name follows from its place: src/zar/vorl/base is zar_base, platform/fbx is platform_fbx.
 # Modules are object libraries: an archive would drop files that only register things at start-up. A
 # program therefore links the objects of all modules below the ones it names.
@@ -39,22 +40,25 @@ function( vorl_module_headers NAME FOLDER )
 endfunction()
 
 function( vorl_module )
-    cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES" ${ARGN} )
+    cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES;USES;USES_PACKAGES" ${ARGN} )
     file( RELATIVE_PATH folder "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}" )
     vorl_module_name( "${folder}" name )
     vorl_module_headers( ${name} "${folder}" )
     list( TRANSFORM ARG_DEPENDS APPEND _headers OUTPUT_VARIABLE depends )
     list( TRANSFORM ARG_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE packages )
     target_link_libraries( ${name}_headers INTERFACE ${depends} ${packages} )
+    list( TRANSFORM ARG_USES APPEND _headers OUTPUT_VARIABLE uses )
+    list( TRANSFORM ARG_USES_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE uses_packages )
 
     file( GLOB_RECURSE sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp" )
     if( sources )
         add_library( ${name} OBJECT ${sources} )
-        target_link_libraries( ${name} PRIVATE ${name}_headers )
+        target_link_libraries( ${name} PRIVATE ${name}_headers ${uses} ${uses_packages} )
         target_compile_options( ${name} PRIVATE
             "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" )
     endif()
-    set_property( GLOBAL PROPERTY VORL_DEPENDS_${name} "${ARG_DEPENDS}" )
+    set_property( GLOBAL PROPERTY VORL_DEPENDS_${name} ${ARG_DEPENDS} ${ARG_USES} )
+    set_property( GLOBAL PROPERTY VORL_PACKAGES_${name} ${uses_packages} )
 endfunction()
 
 # All modules below the given ones, themselves included.
@@ -81,7 +85,8 @@ function( vorl_program NAME )
     # Reports, the log and the allocators are part of every program.
     vorl_closure( modules ${ARG_DEPENDS} zar_report )
     foreach( module IN LISTS modules )
-        target_link_libraries( ${NAME} PRIVATE ${module}_headers )
+        get_property( more GLOBAL PROPERTY VORL_PACKAGES_${module} )
+        target_link_libraries( ${NAME} PRIVATE ${module}_headers ${more} )
         if( TARGET ${module} )
             target_link_libraries( ${NAME} PRIVATE ${module} )
         endif()

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <source_location>
+
+#include <boost/container/vector.hpp>
+
+#include <vorl/memory/StlAllocatorProxy.h>
+
+namespace Vorl
+{
+
+/// Reports an index at or past a size and throws std::out_of_range.
+[[noreturn]] void ReportOutOfBounds(
+    std::size_t index, std::size_t size, std::source_location location = std::source_location::current() );
+
+/// The engine's growable array. It grows by 8/5, and an index out of range is reported and thrown.
+template<class T>
+class Vector : public boost::container::vector<T, StlAllocatorProxy<T>>
+{
+    using Base = boost::container::vector<T, StlAllocatorProxy<T>>;
+
+public:
+    using Base::Base;
+    Vector() = default;
+
+    T& operator[]( std::size_t index )
+    {
+        if ( index >= Base::size() ) [[unlikely]]
+            ReportOutOfBounds( index, Base::size() );
+        return Base::data()[index];
+    }
+
+    const T& operator[]( std::size_t index ) const
+    {
+        if ( index >= Base::size() ) [[unlikely]]
+            ReportOutOfBounds( index, Base::size() );
+        return Base::data()[index];
+    }
+};
+
+} // namespace Vorl

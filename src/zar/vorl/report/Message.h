@@ -1,0 +1,57 @@
+#pragma once
+
+#include <charconv>
+#include <concepts>
+#include <string_view>
+
+namespace Vorl
+{
+
+/// A text for a report or a log line, joined from texts and numbers:
+///
+///     Assert( Message( "ERROR: index=", index, " is out of bounds=", size ) );
+///
+/// It lives on the C heap, so that the allocators can report with it too.
+class Message
+{
+public:
+    template<class... Parts>
+    explicit Message( const Parts&... parts )
+    {
+        ( Append( parts ), ... );
+    }
+
+    ~Message();
+
+    Message( const Message& ) = delete;
+    Message& operator=( const Message& ) = delete;
+
+    operator const char*() const { return m_text; }
+
+    std::string_view View() const { return { m_text, m_size }; }
+
+private:
+    void Append( std::string_view text );
+
+    void Append( const char* text ) { Append( std::string_view( text ? text : "" ) ); }
+
+    void Append( char character ) { Append( std::string_view( &character, 1 ) ); }
+
+    void Append( bool value ) { Append( value ? '1' : '0' ); }
+
+    template<std::integral Number>
+    void Append( Number value )
+    {
+        char digits[24];
+        Append( std::string_view( digits, std::to_chars( digits, digits + sizeof( digits ), value ).ptr ) );
+    }
+
+    void Append( double value );
+
+    char m_inside[200] = "";
+    char* m_text = m_inside;
+    std::size_t m_size = 0;
+    std::size_t m_capacity = sizeof( m_inside );
+};
+
+} // namespace Vorl
