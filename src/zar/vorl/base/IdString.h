@@ -24,7 +24,7 @@ public:
     static constexpr IdString Unregistered( UtfStringView text )
     {
         IdString id;
-        id.m_hash = text.empty() ? 0 : StringHash::CalcHash( text );
+        id.m_hash = StringHash::CalcHash( text );
         return id;
     }
 
