@@ -70,6 +70,9 @@ public:
 
     void push_back( char byte ) { m_text.push_back( byte ); }
 
+    /// Takes the first `count` code points of a text.
+    UtfString& assign( const char* text, std::size_t count );
+
     UtfString& append( UtfStringView text );
 
     UtfString& append( std::size_t count, char byte )
