@@ -1,0 +1,262 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include <vorl/base/Map.h>
+#include <vorl/base/Vector.h>
+#include <vorl/reflection/Attribute.h>
+#include <vorl/reflection/SelfAwareType.h>
+
+namespace Vorl
+{
+
+class ContainerAccessor;
+class SerializationArchive;
+class Type;
+class TypeRegistry;
+
+/// How a field or an element holds its value.
+enum PointerKind : std::uint8_t
+{
+    PT_VALUE = 0,  ///< in place
+    PT_RAW = 1,    ///< a plain pointer
+    PT_SHARED = 2, ///< a SharedPtr
+    PT_UNIQUE = 4  ///< a UniquePtr
+};
+
+enum TypeFlags : std::uint32_t
+{
+    TF_SELF_AWARE = 0x02,      ///< a SelfAwareType descendant; inherited from the base
+    TF_HAS_DERIVED = 0x04,     ///< some type has it as base
+    TF_NO_LAYOUT_CHECK = 0x10, ///< never stored; skipped by the layout check
+    TF_SEALED = 0x20,          ///< its fields are complete
+    TF_STRUCT = 0x40           ///< a class, not a number, text or enumeration
+};
+
+enum FieldFlags : std::uint8_t
+{
+    FF_RUN_TIME = 0x04, ///< state of a running object: not stored
+    FF_INLINE = 0x10,   ///< stored in the owner's node, without an entry of its own
+    FF_RESOLVED = 0x20  ///< found again from other fields after loading
+};
+
+/// Writes or reads a value in place of the usual way. `name` is the key the value stands under. The typed
+/// form is given to TypeBuilder::Serializer and FieldBuilder::Serializer.
+using CustomSerializer = bool ( * )(
+    SerializationArchive& archive, void* value, const char* name, const Type& type );
+
+/// What can be done with values of a type that is known only at run time. The functions are made by
+/// TypeBuilder.h from the type itself; those that a type does not allow report so and end the run.
+struct TypeOperations
+{
+    void ( *construct )( void* object );
+    void ( *copyConstruct )( void* object, const void* source );
+    void ( *moveConstruct )( void* object, void* source );
+    void ( *destroy )( void* object );
+
+    /// The object behind the storage of a field or element of this type; null for an empty pointer.
+    void* ( *dereference )( void* storage, PointerKind kind );
+    /// Lets a pointer own a heap object from the engine's allocator, or nothing. What it held goes.
+    void ( *own )( void* storage, PointerKind kind, void* object );
+
+    /// The way from an object to its SelfAwareType part and back; null for other types.
+    SelfAwareType* ( *toSelfAware )( void* object );
+    void* ( *fromSelfAware )( SelfAwareType* object );
+
+    bool copyable;
+};
+
+/// A member of a reflected type.
+class Field
+{
+public:
+    Field( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
+        : m_name( name )
+        , m_type( type )
+        , m_offset( offset )
+        , m_pointerKind( pointerKind )
+    {
+    }
+
+    const char* GetName() const { return m_name; }
+
+    /// The type of the value; for a pointer, of what it points to.
+    const Type* GetType() const { return m_type; }
+
+    std::int64_t GetOffset() const { return m_offset; }
+
+    PointerKind GetPointerKind() const { return m_pointerKind; }
+
+    std::uint8_t GetFlags() const { return m_flags; }
+
+    CustomSerializer GetCustomSerializer() const { return m_customSerializer; }
+
+    /// Where an owner keeps the field.
+    void* GetStorage( void* owner ) const { return static_cast<char*>( owner ) + m_offset; }
+
+    const void* GetStorage( const void* owner ) const { return static_cast<const char*>( owner ) + m_offset; }
+
+    /// The first attribute of a class, or null.
+    template<class A>
+    const A* FindAttribute() const
+    {
+        for ( const std::shared_ptr<const Attribute>& attribute : m_attributes )
+            if ( const A* found = dynamic_cast<const A*>( attribute.get() ) )
+                return found;
+        return nullptr;
+    }
+
+    const Vector<std::shared_ptr<const Attribute>>& GetAttributes() const { return m_attributes; }
+
+    // For registrations, which chain them.
+
+    Field& AddFlags( std::uint8_t flags )
+    {
+        m_flags |= flags;
+        return *this;
+    }
+
+    Field& SetCustomSerializer( CustomSerializer serializer )
+    {
+        m_customSerializer = serializer;
+        return *this;
+    }
+
+    template<class A, class... Arguments>
+    Field& AddAttribute( Arguments&&... arguments )
+    {
+        m_attributes.push_back( std::make_shared<const A>( std::forward<Arguments>( arguments )... ) );
+        return *this;
+    }
+
+private:
+    const char* m_name;
+    const Type* m_type;
+    std::int64_t m_offset;
+    Vector<std::shared_ptr<const Attribute>> m_attributes;
+    CustomSerializer m_customSerializer = nullptr;
+    PointerKind m_pointerKind;
+    std::uint8_t m_flags = 0;
+};
+
+/// The enumerators of an enumeration, in the order of its declaration.
+struct EnumInfo
+{
+    struct Value
+    {
+        UtfString name;
+        std::int64_t value;
+    };
+
+    const Type* m_underlyingType = nullptr;
+    Vector<Value> m_values;
+
+    void AddValue( UtfStringView name, std::int64_t value );
+    /// The name of a value, or null; the value of a name, or null.
+    const UtfString* FindName( std::int64_t value ) const;
+    const std::int64_t* FindValue( UtfStringView name ) const;
+};
+
+/// The description of a reflected type: how its values are made, compared, walked and stored. The registry
+/// owns one for each type, at an address that stays. See TypeBuilder.h for how a type describes itself.
+class Type
+{
+public:
+    /// Three-way comparison of two values; only whether it gives 0 matters to most.
+    using Compare = int ( * )( const void* left, const void* right, const Type& type );
+    using FieldTable = FlatMap<std::uint16_t, Field>;
+
+    Type( TypeRegistry& registry, const char* name, TypeHash hash, std::size_t size, std::size_t alignment,
+        const TypeOperations& operations );
+    ~Type();
+
+    Type( const Type& ) = delete;
+    Type& operator=( const Type& ) = delete;
+
+    const char* GetName() const { return m_name; }
+
+    TypeHash GetHash() const { return m_hash; }
+
+    std::size_t GetSize() const { return m_size; }
+
+    std::size_t GetAlignment() const { return m_alignment; }
+
+    std::uint32_t GetFlags() const { return m_flags; }
+
+    const TypeOperations& GetOperations() const { return m_operations; }
+
+    TypeRegistry& GetRegistry() const { return m_registry; }
+
+    const Type* GetBaseType() const { return m_baseType; }
+
+    /// Whether it is the other type or derives from it.
+    bool HasBase( const Type* other ) const;
+
+    bool IsSelfAware() const { return m_flags & TF_SELF_AWARE; }
+
+    bool IsStruct() const { return m_flags & TF_STRUCT; }
+
+    bool IsEnum() const { return m_enumInfo.m_underlyingType; }
+
+    const EnumInfo& GetEnumInfo() const { return m_enumInfo; }
+
+    /// How a container's elements are reached; null for other types.
+    const ContainerAccessor* GetAccessor() const { return m_accessor.get(); }
+
+    CustomSerializer GetCustomSerializer() const { return m_customSerializer; }
+
+    /// The type's own fields, without those of its bases, ordered by key. Files keep this order.
+    const FieldTable& GetFields() const { return m_fields; }
+
+    /// The nearest field of a name, searched from this type towards its bases; null when there is none.
+    const Field* FindField( UtfStringView name ) const;
+
+    /// 0 when two values are equal. By default they are compared field by field.
+    int CompareValues( const void* left, const void* right ) const { return m_compare( left, right, *this ); }
+
+    /// The address of an object's part that belongs to a base (or to the type itself).
+    void* ToBase( void* object, const Type& base ) const;
+
+    /// Whether the fields account for the whole size; names in the log those that leave holes.
+    bool IsLayoutOptimal( bool recursive ) const;
+
+    // For registrations.
+
+    /// Adds a field, or returns the one of that name. Reports a sealed type, two names with one key, and two
+    /// fields at one place.
+    Field& AddField( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind );
+    /// Refuses, with a report, a base that derives from this type.
+    void SetBaseType( Type& base, void* ( *toBase )( void* object ) );
+
+    void AddFlags( std::uint32_t flags ) { m_flags |= flags; }
+
+    void SetSize( std::size_t size ) { m_size = size; }
+
+    void SetCustomSerializer( CustomSerializer serializer ) { m_customSerializer = serializer; }
+
+    void SetCompare( Compare compare ) { m_compare = compare; }
+
+    void SetAccessor( std::unique_ptr<ContainerAccessor> accessor );
+
+    EnumInfo& EditEnumInfo() { return m_enumInfo; }
+
+private:
+    TypeRegistry& m_registry;
+    const char* m_name;
+    TypeHash m_hash;
+    std::uint32_t m_flags = 0;
+    std::size_t m_size;
+    std::size_t m_alignment;
+    TypeOperations m_operations;
+    Compare m_compare;
+    CustomSerializer m_customSerializer = nullptr;
+    const Type* m_baseType = nullptr;
+    void* ( *m_toBase )( void* object ) = nullptr;
+    FieldTable m_fields;
+    Vector<std::unique_ptr<Field>> m_strayFields; ///< whose key another name has taken
+    std::unique_ptr<ContainerAccessor> m_accessor;
+    EnumInfo m_enumInfo;
+};
+
+} // namespace Vorl

@@ -1,0 +1,216 @@
+#pragma once
+
+#include <vorl/reflection/TypeOperationsOf.h>
+#include <vorl/reflection/TypeRegistrar.h>
+#include <vorl/reflection/TypeRegistry.h>
+
+/// How a type describes itself: once, beside its declaration. Construction, copying, comparison, text form,
+/// registration and script access follow from it.
+///
+///     struct SpawnPointComponent
+///     {
+///         IdString blueprint;
+///         bool disabled = false;
+///
+///         static void Describe( TypeBuilder<SpawnPointComponent>& type )
+///         {
+///             type.Field( "blueprint", &SpawnPointComponent::blueprint );
+///             type.Field( "disabled", &SpawnPointComponent::disabled );
+///         }
+///     };
+///
+/// A type that cannot have members of its own for this gets a free function `Describe` instead. The module
+/// then names its types once: `static const bool s_filed = FileTypes<SpawnPointComponent, ...>();`
+namespace Vorl
+{
+
+/// What a member's type says about its field: the type of the value and how it is held.
+template<class Member>
+struct FieldTraits
+{
+    using Value = Member;
+    static constexpr PointerKind cPointerKind = PT_VALUE;
+};
+
+template<class T>
+struct FieldTraits<T*>
+{
+    using Value = T;
+    static constexpr PointerKind cPointerKind = PT_RAW;
+};
+
+template<class T>
+struct FieldTraits<SharedPtr<T>>
+{
+    using Value = T;
+    static constexpr PointerKind cPointerKind = PT_SHARED;
+};
+
+template<class T>
+struct FieldTraits<UniquePtr<T>>
+{
+    using Value = T;
+    static constexpr PointerKind cPointerKind = PT_UNIQUE;
+};
+
+/// Fits a serializer that knows its value's type to the common form. It may leave out the name.
+template<class Value, auto serializer>
+bool CallSerializer( SerializationArchive& archive, void* value, const char* name, const Type& )
+{
+    if constexpr ( std::is_invocable_v<decltype( serializer ), SerializationArchive&, Value&, const char*> )
+        return serializer( archive, *static_cast<Value*>( value ), name );
+    else
+        return serializer( archive, *static_cast<Value*>( value ) );
+}
+
+/// A field being described; see Vorl::Field for attributes and flags.
+template<class Value>
+class FieldBuilder
+{
+public:
+    explicit FieldBuilder( Field& field )
+        : m_field( field )
+    {
+    }
+
+    template<class A, class... Arguments>
+    FieldBuilder& Attribute( Arguments&&... arguments )
+    {
+        m_field.AddAttribute<A>( std::forward<Arguments>( arguments )... );
+        return *this;
+    }
+
+    FieldBuilder& Flags( std::uint8_t flags )
+    {
+        m_field.AddFlags( flags );
+        return *this;
+    }
+
+    /// Stores the field by a function: bool ( SerializationArchive&, Value&, const char* name ).
+    template<auto serializer>
+    FieldBuilder& Serializer()
+    {
+        m_field.SetCustomSerializer( &CallSerializer<Value, serializer> );
+        return *this;
+    }
+
+private:
+    Field& m_field;
+};
+
+template<class T>
+class TypeBuilder
+{
+public:
+    explicit TypeBuilder( Type& type )
+        : m_type( type )
+    {
+    }
+
+    /// A member that is stored under a name.
+    template<class Member, class Owner>
+    FieldBuilder<Member> Field( const char* name, Member Owner::*member )
+    {
+        return FieldAs<Member>( name, member );
+    }
+
+    /// A member that is described as another type of the same layout, for example an enumeration as its number.
+    template<class As, class Member, class Owner>
+    FieldBuilder<Member> FieldAs( const char* name, Member Owner::*member )
+    {
+        static_assert( sizeof( As ) == sizeof( Member ) );
+        using Traits = FieldTraits<As>;
+        return FieldBuilder<Member>(
+            m_type.AddField( name, &m_type.GetRegistry().EditType<typename Traits::Value>(),
+                OffsetOf( member ), Traits::cPointerKind ) );
+    }
+
+    /// The reflected base: its fields belong to this type too.
+    template<class B>
+    TypeBuilder& Base()
+    {
+        m_type.SetBaseType( m_type.GetRegistry().EditType<B>(),
+            []( void* object ) -> void* { return static_cast<B*>( static_cast<T*>( object ) ); } );
+        return *this;
+    }
+
+    TypeBuilder& Flags( std::uint32_t flags )
+    {
+        m_type.AddFlags( flags );
+        return *this;
+    }
+
+    /// A value of an enumeration and its name in files.
+    TypeBuilder& Value( const char* name, T value ) requires std::is_enum_v<T>
+    {
+        m_type.EditEnumInfo().AddValue( name, std::int64_t( value ) );
+        return *this;
+    }
+
+    /// Stores the type by a function in place of its fields: bool ( SerializationArchive&, T&, const char* name ).
+    template<auto serializer>
+    TypeBuilder& Serializer()
+    {
+        m_type.SetCustomSerializer( &CallSerializer<T, serializer> );
+        return *this;
+    }
+
+    /// Compares by a function in place of the fields: int ( const T&, const T& ).
+    template<auto compare>
+    TypeBuilder& Compare()
+    {
+        m_type.SetCompare( []( const void* left, const void* right, const Type& ) -> int
+            { return compare( *static_cast<const T*>( left ), *static_cast<const T*>( right ) ); } );
+        return *this;
+    }
+
+    Type& GetType() { return m_type; }
+
+private:
+    template<class Member, class Owner>
+    static std::int64_t OffsetOf( Member Owner::*member )
+    {
+        T* const object = reinterpret_cast<T*>( std::uintptr_t( 1 ) << 20 ); // any aligned address does
+        return reinterpret_cast<char*>( &( object->*member ) ) - reinterpret_cast<char*>( object );
+    }
+
+    Type& m_type;
+};
+
+/// Fills in the description of a type: runs its Describe.
+template<class T>
+void RegisterType( TypeRegistry& registry )
+{
+    Type& type = registry.EditType<T>();
+    registry.FinishTypeRegistration( type );
+    TypeBuilder<T> builder( type );
+    if constexpr ( requires { T::Describe( builder ); } )
+        T::Describe( builder );
+    else
+        Describe( builder );
+    registry.FinishTypeRegistration( type );
+}
+
+/// Files the types of a module for registration; its result keeps a static object alive that calls it.
+template<class... Types>
+bool FileTypes()
+{
+    ( GetTypeRegistrar().registerType( GetTypeHash<Types>(), &RegisterType<Types> ), ... );
+    return true;
+}
+
+template<class T>
+Type& TypeRegistry::EditType()
+{
+    if ( Type* present = Find( GetTypeHash<T>() ) )
+        return *present;
+    return AddType( CreateType<T>( *this ) );
+}
+
+template<class T>
+const Type* TypeRegistry::GetType()
+{
+    return &EditType<T>();
+}
+
+} // namespace Vorl

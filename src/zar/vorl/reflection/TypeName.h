@@ -1,0 +1,125 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+
+#include <vorl/base/UtfString.h>
+#include <vorl/memory/SharedPtr.h>
+#include <vorl/reflection/TypeHash.h>
+
+/// The registered names of types, joined and hashed while compiling.
+///
+/// A class is called by its own name without namespaces. Types that need another name specialise
+/// TypeNameOf, as the containers do in ContainerTypes.h:
+///
+///     static_assert( GetTypeHash<SpawnPointComponent>() == ToTypeHash( "SpawnPointComponent" ) );
+namespace Vorl
+{
+
+/// A text of N bytes that can be joined while compiling.
+template<std::size_t N>
+struct FixedText
+{
+    char text[N + 1]{};
+
+    constexpr FixedText() = default;
+
+    constexpr FixedText( const char ( &literal )[N + 1] ) { std::copy_n( literal, N + 1, text ); }
+
+    constexpr explicit FixedText( UtfStringView view ) { std::copy_n( view.data(), N, text ); }
+
+    constexpr operator UtfStringView() const { return { text, N }; }
+
+    template<std::size_t M>
+    constexpr FixedText<N + M> operator+( const FixedText<M>& other ) const
+    {
+        FixedText<N + M> joined;
+        std::copy_n( text, N, joined.text );
+        std::copy_n( other.text, M, joined.text + N );
+        return joined;
+    }
+};
+
+template<std::size_t Size>
+FixedText( const char ( & )[Size] ) -> FixedText<Size - 1>;
+
+namespace Detail
+{
+
+template<class T>
+constexpr UtfStringView ClassName()
+{
+    UtfStringView name = __PRETTY_FUNCTION__; // "... [with T = Vorl::Math::Vector3; ...]"
+    name.remove_prefix( name.find( "T = " ) + 4 );
+    name = name.substr( 0, name.find_first_of( ";]" ) );
+    if ( const std::size_t scope = name.rfind( "::" ); scope != UtfStringView::npos )
+        name.remove_prefix( scope + 2 );
+    return name;
+}
+
+} // namespace Detail
+
+template<class T>
+struct TypeNameOf
+{
+    static constexpr UtfStringView cName = Detail::ClassName<T>();
+    static_assert( cName.find_first_of( "<> " ) == UtfStringView::npos,
+        "a template or built-in type needs a TypeNameOf of its own; containers have theirs in "
+        "vorl/reflection/ContainerTypes.h" );
+    static constexpr FixedText<cName.size()> value{ cName };
+};
+
+#define VORL_TYPE_NAME( TYPE, NAME )                                                                         \
+    template<>                                                                                               \
+    struct TypeNameOf<TYPE>                                                                                  \
+    {                                                                                                        \
+        static constexpr FixedText value{ NAME };                                                            \
+    }
+
+VORL_TYPE_NAME( char, "char" );
+VORL_TYPE_NAME( signed char, "int8" );
+VORL_TYPE_NAME( unsigned char, "uchar" );
+VORL_TYPE_NAME( short, "short" );
+VORL_TYPE_NAME( unsigned short, "ushort" );
+VORL_TYPE_NAME( int, "int" );
+VORL_TYPE_NAME( unsigned int, "uint" );
+VORL_TYPE_NAME( long, "int64" );
+VORL_TYPE_NAME( unsigned long, "uint64" );
+VORL_TYPE_NAME( long long, "int64" );
+VORL_TYPE_NAME( unsigned long long, "uint64" );
+VORL_TYPE_NAME( float, "float" );
+VORL_TYPE_NAME( double, "double" );
+VORL_TYPE_NAME( bool, "bool" );
+VORL_TYPE_NAME( char16_t, "wchar" );
+VORL_TYPE_NAME( UtfString, "String" );
+VORL_TYPE_NAME( UtfString::Storage, "NarrowString" );
+VORL_TYPE_NAME( WideString, "WideString" );
+
+/// Parts of composite names: what is held by a shared pointer ends in 2, by an owning pointer in 4.
+template<class T>
+struct TypeNameOf<SharedPtr<T>>
+{
+    static constexpr auto value = TypeNameOf<T>::value + FixedText{ "2" };
+};
+
+template<class T>
+struct TypeNameOf<UniquePtr<T>>
+{
+    static constexpr auto value = TypeNameOf<T>::value + FixedText{ "4" };
+};
+
+/// The registered name of a type.
+template<class T>
+constexpr const char* GetTypeName()
+{
+    return TypeNameOf<T>::value.text;
+}
+
+/// The hash of the registered name.
+template<class T>
+constexpr TypeHash GetTypeHash()
+{
+    return std::integral_constant<TypeHash, ToTypeHash( TypeNameOf<T>::value )>::value;
+}
+
+} // namespace Vorl

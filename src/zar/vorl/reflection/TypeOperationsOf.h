@@ -1,0 +1,120 @@
+#pragma once
+
+#include <memory>
+#include <type_traits>
+
+#include <vorl/memory/SharedPtr.h>
+#include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/TypeRegistry.h>
+
+namespace Vorl
+{
+
+/// Whether a type can be copied. The standard trait says yes to a container whose elements cannot be; the
+/// containers therefore answer for their elements (ContainerTypes.h), and a class that holds such a container
+/// deletes its copy constructor or declares only the moving one.
+template<class T>
+struct IsCopyable : std::is_copy_constructible<T>
+{
+};
+
+/// The accessor of a container type; null for all other types. ContainerTypes.h has the containers'.
+template<class T>
+struct AccessorOf
+{
+    static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& ) { return nullptr; }
+};
+
+/// Reports "ERROR:  type: `NAME` is not DEFAULT constructible" and the like, and ends the run.
+[[noreturn]] void AbortNotConstructible( const char* typeName, bool abstract, const char* how );
+
+/// The operations of a type, each its own constructor, destructor or pointer.
+template<class T>
+struct OperationsOf
+{
+    static void Construct( void* object )
+    {
+        if constexpr ( std::is_default_constructible_v<T> )
+            ::new ( object ) T();
+        else
+            AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "DEFAULT" );
+    }
+
+    static void CopyConstruct( void* object, const void* source )
+    {
+        if constexpr ( IsCopyable<T>::value )
+            ::new ( object ) T( *static_cast<const T*>( source ) );
+        else
+            AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "COPY" );
+    }
+
+    static void MoveConstruct( void* object, void* source )
+    {
+        if constexpr ( std::is_move_constructible_v<T> )
+            ::new ( object ) T( std::move( *static_cast<T*>( source ) ) );
+        else
+            AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "MOVE" );
+    }
+
+    static void Destroy( void* object ) { static_cast<T*>( object )->~T(); }
+
+    static void* Dereference( void* storage, PointerKind kind )
+    {
+        switch ( kind )
+        {
+        case PT_RAW:
+            return const_cast<void*>( static_cast<const void*>( *static_cast<T**>( storage ) ) );
+        case PT_SHARED:
+            return const_cast<void*>(
+                static_cast<const void*>( static_cast<SharedPtr<T>*>( storage )->get() ) );
+        case PT_UNIQUE:
+            return const_cast<void*>(
+                static_cast<const void*>( static_cast<UniquePtr<T>*>( storage )->get() ) );
+        default:
+            return storage;
+        }
+    }
+
+    static void Own( void* storage, PointerKind kind, void* object )
+    {
+        if ( kind == PT_SHARED )
+            static_cast<SharedPtr<T>*>( storage )->Reset( static_cast<T*>( object ) );
+        else if ( kind == PT_UNIQUE )
+            *static_cast<UniquePtr<T>*>( storage ) = UniquePtr<T>( static_cast<T*>( object ) );
+    }
+
+    static SelfAwareType* ToSelfAware( void* object ) { return static_cast<T*>( object ); }
+
+    static void* FromSelfAware( SelfAwareType* object ) { return dynamic_cast<T*>( object ); }
+
+    static constexpr TypeOperations Get()
+    {
+        TypeOperations operations{ &Construct, &CopyConstruct, &MoveConstruct, &Destroy, &Dereference, &Own,
+            nullptr, nullptr, IsCopyable<T>::value };
+        if constexpr ( std::is_base_of_v<SelfAwareType, T> )
+        {
+            operations.toSelfAware = &ToSelfAware;
+            operations.fromSelfAware = &FromSelfAware;
+        }
+        return operations;
+    }
+};
+
+/// The description of a type as far as the type itself tells: everything but fields and base.
+template<class T>
+std::unique_ptr<Type> CreateType( TypeRegistry& registry )
+{
+    auto type = std::make_unique<Type>(
+        registry, GetTypeName<T>(), GetTypeHash<T>(), sizeof( T ), alignof( T ), OperationsOf<T>::Get() );
+    if constexpr ( std::is_enum_v<T> )
+        type->EditEnumInfo().m_underlyingType = registry.GetType<std::underlying_type_t<T>>();
+    else if constexpr ( std::is_class_v<T> && !std::is_same_v<T, UtfString> &&
+                        !std::is_same_v<T, UtfString::Storage> )
+        type->AddFlags( TF_STRUCT );
+    if constexpr ( std::is_base_of_v<SelfAwareType, T> )
+        type->AddFlags( TF_SELF_AWARE );
+    type->SetAccessor( AccessorOf<T>::Create( registry ) );
+    return type;
+}
+
+} // namespace Vorl

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <shared_mutex>
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/reflection/Type.h>
+
+namespace Vorl
+{
+
+/// Owns the description of every reflected type. Types are found by hash or name from any thread; their
+/// fields are filled in by TypeRegistrar::RunAll before the first thread starts.
+class TypeRegistry
+{
+public:
+    TypeRegistry();
+    ~TypeRegistry();
+
+    /// The type of a hash or name, or null.
+    const Type* FindType( TypeHash hash ) const;
+    const Type* FindTypeByName( UtfStringView name ) const;
+
+    /// The description of a type known while compiling, made on first use. TypeBuilder.h has its body.
+    template<class T>
+    const Type* GetType();
+
+    /// The same for registrations: a description that can still be filled in.
+    template<class T>
+    Type& EditType();
+
+    /// Takes a description in, unless its hash is taken; returns the one that stays.
+    Type& AddType( std::unique_ptr<Type> type );
+
+    /// Closes the fields of a type that has some: what adds more is reported.
+    void FinishTypeRegistration( Type& type );
+
+    /// All types, in the order of their names.
+    Vector<const Type*> GetTypes() const;
+
+private:
+    Type* Find( TypeHash hash ) const;
+
+    mutable std::shared_mutex m_mutex;
+    UnorderedMap<TypeHash, std::unique_ptr<Type>> m_types;
+};
+
+TypeRegistry& GetTypeRegistry();
+
+} // namespace Vorl
