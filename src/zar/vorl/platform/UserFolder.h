@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vorl/base/UtfString.h>
+
+namespace Vorl
+{
+
+/// Where the program keeps the user's data, logs and crash reports: a folder that exists, named after the
+/// application, below the user's documents. Until the application has told its name, or when there is no
+/// such place, it is a folder below the temporary one.
+UtfString GetUserFolderPath();
+
+/// The application shell tells its name before anything is stored.
+void SetUserFolderName( UtfStringView applicationName );
+
+} // namespace Vorl
