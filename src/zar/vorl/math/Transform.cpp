@@ -1,0 +1,54 @@
+#include <vorl/math/Transform.h>
+
+#include <vorl/report/Report.h>
+
+namespace Vorl::Math
+{
+
+namespace
+{
+
+Vector3 UsableScale( const Vector3& scale )
+{
+    const bool usable = scale.x != 0 && scale.y != 0 && scale.z != 0;
+    VORL_ASSERT( usable );
+    return usable ? scale : Vector3( scale.x ? scale.x : 1, scale.y ? scale.y : 1, scale.z ? scale.z : 1 );
+}
+
+} // namespace
+
+Transform Transform::ToLocal( const Transform& parent, const Transform& world )
+{
+    const Vector3 scale = UsableScale( parent.scale );
+    return { ( parent.orientation.Conjugate() * world.orientation ).Normalized(),
+        parent.InverseTransformPoint( world.position ) / scale, world.scale / scale };
+}
+
+Transform Transform::Inverse() const
+{
+    const Vector3 usable = UsableScale( scale );
+    const Quaternion back = orientation.Conjugate();
+    return { back, RotateVector( back, -( position / usable ) ), Vector3( 1 ) / usable };
+}
+
+Transform Transform::Blend( const Transform& from, const Transform& to, float t )
+{
+    const float turn = Dot( from.orientation, to.orientation ) >= 0 ? t : -t;
+    return { ( from.orientation * ( 1 - t ) + to.orientation * turn ).Normalized(),
+        from.position * ( 1 - t ) + to.position * t, from.scale * ( 1 - t ) + to.scale * t };
+}
+
+void Transform::LookAlong( const Vector3& direction, const Vector3& up )
+{
+    const Vector3 x = direction.Normalized();
+    Vector3 z = Cross( x, up );
+    if ( z.Length() < 0.001f )
+        z = x.y * x.y + x.z * x.z >= 1.4210855e-14f ? Vector3( 0, x.z, -x.y ) : Vector3( -x.z, 0, x.x );
+    z = z.Normalized();
+    const Matrix3 m = Matrix3::FromColumns( x, Cross( z, x ).Normalized(), z );
+    VORL_ASSERT( m.Determinant() > 0.95f );
+    if ( m.Determinant() > 0.95f )
+        orientation = Quaternion::FromRotationMatrix( m );
+}
+
+} // namespace Vorl::Math

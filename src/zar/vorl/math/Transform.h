@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vorl/math/Quaternion.h>
+
+namespace Vorl::Math
+{
+
+/// Where something is, how it is turned and how large it is: points are scaled, then turned, then moved.
+struct Transform
+{
+    Quaternion orientation;
+    Vector3 position;
+    Vector3 scale{ 1 };
+
+    constexpr bool operator==( const Transform& ) const = default;
+
+    /// The child's transform, given in the parent's space, as seen from outside the parent.
+    static constexpr Transform Combine( const Transform& parent, const Transform& child )
+    {
+        return { parent.orientation * child.orientation, parent.TransformPoint( child.position ),
+            parent.scale * child.scale };
+    }
+
+    /// The transform that Combine brings back to `world` under the parent. Along an axis on which the parent
+    /// has the scale 0 there is none: that is reported, and the axis kept as in the world.
+    static Transform ToLocal( const Transform& parent, const Transform& world );
+
+    /// The transform that Combine undoes another with: Combine( t.Inverse(), t ) is the identity.
+    Transform Inverse() const;
+
+    /// The transform at `t` between two; the orientation goes the short way round.
+    static Transform Blend( const Transform& from, const Transform& to, float t );
+
+    constexpr Vector3 TransformPoint( const Vector3& point ) const
+    {
+        return position + RotateVector( orientation, scale * point );
+    }
+
+    /// A point in the space of this position and orientation; the scale plays no part.
+    constexpr Vector3 InverseTransformPoint( const Vector3& point ) const
+    {
+        return RotateVector( orientation.Conjugate(), point - position );
+    }
+
+    /// Turns the X axis along a direction and the Y axis as far towards `up` as that allows. A direction of
+    /// length 0 is reported and changes nothing.
+    void LookAlong( const Vector3& direction, const Vector3& up = { 0, 1, 0 } );
+};
+
+} // namespace Vorl::Math
