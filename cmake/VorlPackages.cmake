@@ -31,3 +31,25 @@ vorl_package( freeimage LIBRARIES freeimage )
 vorl_package( luajit PKGCONFIG luajit )
 vorl_package( assimp LIBRARIES assimp )
 vorl_package( bullet PKGCONFIG bullet )
+
+# luabind is built by scripts/setup, outside the tree, where scripts/luabind says. Only what uses it needs it.
+set( LUABIND_ROOT "$ENV{VORL_LUABIND}" )
+if( NOT LUABIND_ROOT )
+    set( cache "$ENV{XDG_CACHE_HOME}" )
+    if( NOT cache )
+        set( cache "$ENV{HOME}/.cache" )
+    endif()
+    set( LUABIND_ROOT "${cache}/vorl/luabind-0.9.1" )
+endif()
+file( GLOB LUABIND_LIBRARY CONFIGURE_DEPENDS "${LUABIND_ROOT}/lib/libluabind.a" )
+vorl_package( luabind
+    INCLUDES "${LUABIND_ROOT}/include"
+    LIBRARIES ${LUABIND_LIBRARY} pkg_luajit
+    DEFINITIONS LUABIND_USE_CXX11 BOOST_BIND_GLOBAL_PLACEHOLDERS )
+if( NOT LUABIND_LIBRARY )
+    add_custom_target( luabind_missing
+        COMMAND "${CMAKE_COMMAND}" -E echo "luabind has not been built yet: run scripts/setup"
+        COMMAND "${CMAKE_COMMAND}" -E false
+        VERBATIM )
+    add_dependencies( pkg_luabind luabind_missing )
+endif()
