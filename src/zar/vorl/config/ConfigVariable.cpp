@@ -1,8 +1,13 @@
 #include <vorl/config/ConfigVariable.h>
 
+#include <array>
 #include <charconv>
+#include <cmath>
+#include <limits>
 
 #include <vorl/config/Config.h>
+#include <vorl/math/Vector2.h>
+#include <vorl/math/Vector3.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -35,7 +40,8 @@ bool ReadValue( UtfStringView text, UtfString& value )
 }
 
 template<class Number>
-UtfString WriteValue( Number value )
+
+requires std::is_arithmetic_v<Number> UtfString WriteValue( Number value )
 {
     char text[32];
     char* end;
@@ -60,6 +66,65 @@ template<class T>
 bool Differ( const T& left, const T& right )
 {
     return left != right;
+}
+
+/// The components of the vector types in the order of their text.
+template<class V>
+constexpr std::array<float V::*, 0> cComponents{};
+template<>
+constexpr std::array cComponents<Math::Vector2> = { &Math::Vector2::x, &Math::Vector2::y };
+template<>
+constexpr std::array cComponents<Math::Vector3> = { &Math::Vector3::x, &Math::Vector3::y, &Math::Vector3::z };
+
+template<class V>
+concept IsVector = !cComponents<V>.empty();
+
+/// Reads "1,2,3"; components beyond the last are ignored.
+template<IsVector V>
+bool ReadValue( UtfStringView text, V& value )
+{
+    bool more = true;
+    for ( const auto component : cComponents<V> )
+    {
+        const std::size_t length = text.find( ',' );
+        if ( !more || !ReadValue( text.substr( 0, length ), value.*component ) )
+            return false;
+        more = length != text.npos;
+        text.remove_prefix( more ? length + 1 : text.size() );
+    }
+    return true;
+}
+
+template<IsVector V>
+UtfString WriteValue( const V& value, char separator = ' ' )
+{
+    UtfString text;
+    for ( const auto component : cComponents<V> )
+    {
+        if ( !text.empty() )
+            text += separator;
+        text += WriteValue( value.*component );
+    }
+    return text;
+}
+
+template<IsVector V>
+bool Differ( const V& left, const V& right )
+{
+    for ( const auto component : cComponents<V> )
+        if ( std::abs( left.*component - right.*component ) > std::numeric_limits<float>::epsilon() )
+            return true;
+    return false;
+}
+
+/// The text that SetFromString reads back.
+template<class T>
+UtfString WriteForConfig( const T& value )
+{
+    if constexpr ( IsVector<T> )
+        return WriteValue( value, ',' );
+    else
+        return WriteValue( value );
 }
 
 } // namespace
@@ -92,7 +157,7 @@ void ConfigVariable<T>::SetValue( const T& value )
     if ( !Differ( value, Get() ) )
         return;
     m_value = value;
-    GetConfig()->Set( GetName(), WriteValue( value ) );
+    GetConfig()->Set( GetName(), WriteForConfig( value ) );
     NotifyCallbacks();
 }
 
@@ -141,5 +206,7 @@ template class ConfigVariable<unsigned>;
 template class ConfigVariable<std::uint64_t>;
 template class ConfigVariable<float>;
 template class ConfigVariable<UtfString>;
+template class ConfigVariable<Math::Vector2>;
+template class ConfigVariable<Math::Vector3>;
 
 } // namespace Vorl
