@@ -1,10 +1,11 @@
 #include <vorl/config/ConfigVariable.h>
 
 #include <array>
-#include <charconv>
 #include <cmath>
 #include <limits>
 
+#include <vorl/base/Lexical.h>
+#include <vorl/base/SplitString.h>
 #include <vorl/config/Config.h>
 #include <vorl/math/Vector2.h>
 #include <vorl/math/Vector3.h>
@@ -17,57 +18,6 @@ namespace Vorl
 namespace
 {
 
-/// Reads the number that the text begins with and ignores what follows it.
-template<class Number>
-bool ReadValue( UtfStringView text, Number& value )
-{
-    return std::from_chars( text.data(), text.data() + text.size(), value ).ec == std::errc();
-}
-
-bool ReadValue( UtfStringView text, bool& value )
-{
-    int number = 0;
-    if ( !ReadValue( text, number ) || number < 0 || number > 1 )
-        return false;
-    value = number == 1;
-    return true;
-}
-
-bool ReadValue( UtfStringView text, UtfString& value )
-{
-    value = text;
-    return true;
-}
-
-template<class Number>
-
-requires std::is_arithmetic_v<Number> UtfString WriteValue( Number value )
-{
-    char text[32];
-    char* end;
-    if constexpr ( std::is_same_v<Number, float> )
-        end = std::to_chars( text, text + sizeof( text ), value, std::chars_format::general, 9 ).ptr;
-    else
-        end = std::to_chars( text, text + sizeof( text ), value ).ptr;
-    return UtfStringView( text, end - text );
-}
-
-UtfString WriteValue( bool value )
-{
-    return value ? "1" : "0";
-}
-
-UtfString WriteValue( const UtfString& value )
-{
-    return value;
-}
-
-template<class T>
-bool Differ( const T& left, const T& right )
-{
-    return left != right;
-}
-
 /// The components of the vector types in the order of their text.
 template<class V>
 constexpr std::array<float V::*, 0> cComponents{};
@@ -79,24 +29,35 @@ constexpr std::array cComponents<Math::Vector3> = { &Math::Vector3::x, &Math::Ve
 template<class V>
 concept IsVector = !cComponents<V>.empty();
 
-/// Reads "1,2,3"; components beyond the last are ignored.
-template<IsVector V>
-bool ReadValue( UtfStringView text, V& value )
+template<class T>
+bool ReadSetting( UtfStringView text, T& value )
 {
-    bool more = true;
-    for ( const auto component : cComponents<V> )
-    {
-        const std::size_t length = text.find( ',' );
-        if ( !more || !ReadValue( text.substr( 0, length ), value.*component ) )
+    return ReadValue( text, value );
+}
+
+/// Reads "1,2,3"; what follows the last component is ignored.
+template<IsVector V>
+bool ReadSetting( UtfStringView text, V& value )
+{
+    const auto pieces = SplitStringAnyOf( text, "," );
+    if ( pieces.size() < cComponents<V>.size() )
+        return false;
+    for ( std::size_t i = 0; i < cComponents<V>.size(); ++i )
+        if ( !ReadValue( pieces[i], value.*cComponents<V>[i] ) )
             return false;
-        more = length != text.npos;
-        text.remove_prefix( more ? length + 1 : text.size() );
-    }
     return true;
 }
 
+/// The components of a vector stand between separators: blanks where the text is shown, commas where
+/// ReadSetting is to read it back.
+template<class T>
+UtfString WriteSetting( const T& value, char )
+{
+    return WriteValue( value );
+}
+
 template<IsVector V>
-UtfString WriteValue( const V& value, char separator = ' ' )
+UtfString WriteSetting( const V& value, char separator )
 {
     UtfString text;
     for ( const auto component : cComponents<V> )
@@ -108,6 +69,12 @@ UtfString WriteValue( const V& value, char separator = ' ' )
     return text;
 }
 
+template<class T>
+bool Differ( const T& left, const T& right )
+{
+    return left != right;
+}
+
 template<IsVector V>
 bool Differ( const V& left, const V& right )
 {
@@ -115,16 +82,6 @@ bool Differ( const V& left, const V& right )
         if ( std::abs( left.*component - right.*component ) > std::numeric_limits<float>::epsilon() )
             return true;
     return false;
-}
-
-/// The text that SetFromString reads back.
-template<class T>
-UtfString WriteForConfig( const T& value )
-{
-    if constexpr ( IsVector<T> )
-        return WriteValue( value, ',' );
-    else
-        return WriteValue( value );
 }
 
 } // namespace
@@ -157,7 +114,7 @@ void ConfigVariable<T>::SetValue( const T& value )
     if ( !Differ( value, Get() ) )
         return;
     m_value = value;
-    GetConfig()->Set( GetName(), WriteForConfig( value ) );
+    GetConfig()->Set( GetName(), WriteSetting( value, ',' ) );
     NotifyCallbacks();
 }
 
@@ -165,7 +122,7 @@ template<class T>
 bool ConfigVariable<T>::SetFromString( UtfStringView text )
 {
     T value{};
-    if ( !ReadValue( text, value ) )
+    if ( !ReadSetting( text, value ) )
         return false;
     if ( Differ( value, Get() ) )
     {
@@ -178,13 +135,13 @@ bool ConfigVariable<T>::SetFromString( UtfStringView text )
 template<class T>
 UtfString ConfigVariable<T>::ToString() const
 {
-    return WriteValue( Get() );
+    return WriteSetting( Get(), ' ' );
 }
 
 template<class T>
 UtfString ConfigVariable<T>::DefaultToString() const
 {
-    return WriteValue( m_default );
+    return WriteSetting( m_default, ' ' );
 }
 
 template<class T>

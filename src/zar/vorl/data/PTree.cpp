@@ -19,14 +19,17 @@ UtfStringView TakeName( UtfStringView& path )
 
 } // namespace
 
-PTree& PTree::AddChild( UtfString name, UtfString value )
+PTree& PTree::AddChild( UtfStringView name, UtfStringView value )
 {
-    return AddChild( std::move( name ), PTree( std::move( value ) ) );
+    auto& [childName, child] = m_children.emplace_back();
+    childName = name;
+    child.m_value = value;
+    return child;
 }
 
-PTree& PTree::AddChild( UtfString name, PTree tree )
+PTree& PTree::AddChild( UtfStringView name, PTree tree )
 {
-    return m_children.emplace_back( std::move( name ), std::move( tree ) ).second;
+    return m_children.emplace_back( name, std::move( tree ) ).second;
 }
 
 const PTree* PTree::FindChild( UtfStringView path ) const

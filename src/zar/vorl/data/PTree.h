@@ -3,6 +3,7 @@
 #include <utility>
 
 #include <vorl/base/Deque.h>
+#include <vorl/base/Lexical.h>
 #include <vorl/base/Map.h>
 #include <vorl/base/UtfString.h>
 
@@ -19,13 +20,6 @@ class PTree
 {
 public:
     using Children = List<std::pair<UtfString, PTree>>;
-
-    PTree() = default;
-
-    explicit PTree( UtfString value )
-        : m_value( std::move( value ) )
-    {
-    }
 
     const UtfString& GetValue() const { return m_value; }
 
@@ -44,8 +38,11 @@ public:
     void ClearChildren() { m_children.clear(); }
 
     /// Appends a child, also when there is one of that name already.
-    PTree& AddChild( UtfString name, UtfString value = {} );
-    PTree& AddChild( UtfString name, PTree tree );
+    PTree& AddChild( UtfStringView name, UtfStringView value = {} );
+    PTree& AddChild( UtfStringView name, PTree tree );
+
+    /// Moves the children of another tree behind the present ones.
+    void TakeChildren( PTree& other ) { m_children.splice( m_children.end(), other.m_children ); }
 
     /// The node at the path, or null.
     const PTree* FindChild( UtfStringView path ) const;
@@ -70,8 +67,29 @@ public:
     bool TryGetValue( UtfStringView path, UtfString& value, UtfStringView defaultValue ) const;
     bool TryGetValueView( UtfStringView path, UtfStringView& value, UtfStringView defaultValue ) const;
 
+    /// The same as a number. A text that is none is reported and gives 0.
+    template<class Number>
+    Number Get( UtfStringView path, Number defaultValue ) const
+    {
+        TryGet( path, defaultValue, defaultValue );
+        return defaultValue;
+    }
+
+    template<class Number>
+    bool TryGet( UtfStringView path, Number& value, std::type_identity_t<Number> defaultValue ) const
+    {
+        const PTree* child = FindChild( path );
+        value = child ? lexical_cast<Number>( child->m_value ) : defaultValue;
+        return child != nullptr;
+    }
+
     /// Sets the value at the path and makes the nodes on the way that are missing.
     void Put( UtfStringView path, UtfStringView value );
+
+    template<class Number>
+    requires std::is_arithmetic_v<Number>
+
+    void Put( UtfStringView path, Number value ) { Put( path, WriteValue( value ) ); }
 
 private:
     Children m_children;

@@ -1,0 +1,331 @@
+#include <vorl/data/PTreeReaderKvp.h>
+
+#include <vorl/base/SmallVector.h>
+#include <vorl/data/PTree.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// The one name that "#ifdef" knows.
+constexpr UtfStringView cDefinedName = "win";
+
+/// Trees are copied and destroyed by recursion, so that no file may nest without end.
+constexpr std::size_t cMaxDepth = 1000;
+
+bool IsBlank( char c )
+{
+    return c == ' ' || c == '\t';
+}
+
+bool IsLineBreak( char c )
+{
+    return c == '\n' || c == '\r';
+}
+
+class KvpParser
+{
+public:
+    KvpParser( UtfStringView text, bool readAllBlocks )
+        : m_begin( text.data() )
+        , m_cursor( m_begin )
+        , m_end( m_begin + text.size() )
+        , m_readAllBlocks( readAllBlocks )
+    {
+    }
+
+    /// False when the braces do not match.
+    bool Parse( PTree& root );
+
+    /// How much of the text has been read.
+    std::size_t GetPosition() const { return m_cursor - m_begin; }
+
+private:
+    enum class State
+    {
+        ExpectKey,   ///< at the start and behind a brace: keys may be quoted
+        ExpectValue, ///< behind a key, on its line
+        AfterEntry
+    };
+
+    struct Block
+    {
+        PTree* node;
+        const char* brace;
+    };
+
+    bool IsAtComment() const { return *m_cursor == '/' && m_cursor + 1 != m_end && m_cursor[1] == '/'; }
+
+    bool IsFollowedBy( UtfStringView text ) const
+    {
+        return UtfStringView( m_cursor + 1, m_end - m_cursor - 1 ).starts_with( text );
+    }
+
+    void SkipToLineBreak()
+    {
+        while ( m_cursor != m_end && !IsLineBreak( *m_cursor ) )
+            ++m_cursor;
+    }
+
+    void SkipLine()
+    {
+        SkipToLineBreak();
+        if ( m_cursor != m_end )
+            ++m_cursor;
+    }
+
+    bool TakeDirective();
+    void SkipRejectedLines();
+
+    bool ReadQuoted( UtfStringView& text, const char* errorText );
+    bool ReadKey( UtfStringView& key );
+    bool ReadValue( UtfStringView& value );
+
+    int GetLine( const char* place );
+
+    const char* const m_begin;
+    const char* m_cursor;
+    const char* const m_end;
+    const bool m_readAllBlocks;
+    bool m_isInSection = false;
+    State m_state = State::ExpectKey;
+
+    const char* m_countedPlace = m_begin;
+    int m_countedLine = 1;
+};
+
+/// Reads a directive at the "#" under the cursor, with the lines that it hides. False for an ordinary "#".
+bool KvpParser::TakeDirective()
+{
+    if ( m_isInSection )
+    {
+        if ( IsFollowedBy( "else" ) )
+        {
+            SkipLine();
+            SkipRejectedLines();
+            return true;
+        }
+        if ( IsFollowedBy( "endif" ) )
+        {
+            m_cursor += UtfStringView( "#endif" ).size();
+            m_isInSection = false;
+            return true;
+        }
+        return false;
+    }
+
+    const bool isIfdef = IsFollowedBy( "ifdef " );
+    if ( !isIfdef && !IsFollowedBy( "ifndef " ) )
+        return false;
+    m_cursor += UtfStringView( isIfdef ? "#ifdef " : "#ifndef " ).size();
+    while ( m_cursor != m_end && IsBlank( *m_cursor ) )
+        ++m_cursor;
+    const char* name = m_cursor;
+    while ( m_cursor != m_end && !IsBlank( *m_cursor ) && !IsLineBreak( *m_cursor ) )
+        ++m_cursor;
+    const bool isDefined = UtfStringView( name, m_cursor - name ) == cDefinedName;
+    SkipLine();
+    m_isInSection = true;
+    if ( isDefined != isIfdef )
+        SkipRejectedLines();
+    return true;
+}
+
+/// Reads up to the "#else" or "#endif" that ends what is hidden.
+void KvpParser::SkipRejectedLines()
+{
+    while ( m_cursor != m_end )
+    {
+        if ( IsAtComment() )
+            SkipToLineBreak();
+        else if ( *m_cursor == '#' && IsFollowedBy( "else" ) )
+            return SkipLine();
+        else if ( *m_cursor == '#' && IsFollowedBy( "endif" ) )
+        {
+            TakeDirective();
+            return;
+        }
+        else
+            ++m_cursor;
+    }
+}
+
+/// Reads what stands in quotes. The end of a line closes them, which is reported; false at the text's end.
+bool KvpParser::ReadQuoted( UtfStringView& text, const char* errorText )
+{
+    const char* begin = ++m_cursor;
+    while ( m_cursor != m_end && *m_cursor != '"' && !IsLineBreak( *m_cursor ) )
+        ++m_cursor;
+    if ( m_cursor == m_end )
+        return false;
+    text = UtfStringView( begin, m_cursor - begin );
+    if ( *m_cursor == '"' )
+        ++m_cursor;
+    else
+        Assert( Message( errorText, GetLine( m_cursor ), ")" ) );
+    return true;
+}
+
+/// Reads the key under the cursor; false when the text ends before anything else follows.
+bool KvpParser::ReadKey( UtfStringView& key )
+{
+    if ( *m_cursor == '"' && m_state == State::ExpectKey )
+        return ReadQuoted( key, "Error: line break inside quote. Missing closing qoute-mark? (line: " );
+    const char* begin = m_cursor;
+    while ( m_cursor != m_end && !IsBlank( *m_cursor ) && !IsLineBreak( *m_cursor ) && !IsAtComment() )
+        ++m_cursor;
+    key = UtfStringView( begin, m_cursor - begin );
+    if ( m_cursor != m_end && *m_cursor == '/' )
+        SkipToLineBreak();
+    return m_cursor != m_end;
+}
+
+/// Reads the value under the cursor; false when the text ends in it.
+bool KvpParser::ReadValue( UtfStringView& value )
+{
+    if ( *m_cursor == '"' )
+        return ReadQuoted( value, "Error: line break inside quote. Missing closing quote-mark? (line: " );
+    const char* begin = m_cursor;
+    while ( m_cursor != m_end && !IsLineBreak( *m_cursor ) && !IsAtComment() )
+        ++m_cursor;
+    const char* end = m_cursor;
+    while ( IsBlank( end[-1] ) )
+        --end;
+    value = UtfStringView( begin, end - begin );
+    SkipToLineBreak();
+    return m_cursor != m_end;
+}
+
+bool KvpParser::Parse( PTree& root )
+{
+    SmallVector<Block, 8> blocks;
+    PTree* parent = &root;
+    PTree* entry = nullptr;
+    while ( m_cursor != m_end )
+    {
+        const char c = *m_cursor;
+        if ( IsBlank( c ) )
+            ++m_cursor;
+        else if ( IsLineBreak( c ) )
+        {
+            ++m_cursor;
+            if ( m_state == State::ExpectValue )
+                m_state = State::AfterEntry;
+        }
+        else if ( IsAtComment() )
+            SkipToLineBreak();
+        else if ( c == '#' && m_state != State::ExpectValue && TakeDirective() )
+            continue;
+        else if ( c == '{' )
+        {
+            if ( m_state == State::ExpectKey )
+            {
+                Assert( Message( "Syntax error: unexpected '{' character in line ", GetLine( m_cursor ) ) );
+                return false;
+            }
+            if ( blocks.size() == cMaxDepth )
+            {
+                Assert( Message( "Syntax error: too many nested blocks in line ", GetLine( m_cursor ) ) );
+                return false;
+            }
+            blocks.push_back( { parent, m_cursor++ } );
+            parent = entry;
+            m_state = State::ExpectKey;
+        }
+        else if ( c == '}' && m_state == State::ExpectValue )
+        {
+            if ( IsLoggingEnabled() )
+                LogWithLocation(
+                    Message( "Syntax error: unexpected '}' character in line ", GetLine( m_cursor ) ) );
+            ++m_cursor;
+        }
+        else if ( c == '}' )
+        {
+            ++m_cursor;
+            m_state = State::ExpectKey;
+            if ( blocks.empty() )
+            {
+                Assert( "Error: PTree root was removed from stack" );
+                continue;
+            }
+            parent = blocks.back().node;
+            blocks.pop_back();
+            if ( blocks.empty() && !m_readAllBlocks )
+                return true;
+        }
+        else if ( m_state == State::ExpectValue )
+        {
+            UtfStringView value;
+            if ( ReadValue( value ) )
+                entry->SetValue( value );
+            m_state = State::AfterEntry;
+        }
+        else
+        {
+            UtfStringView key;
+            if ( ReadKey( key ) )
+                entry = &parent->AddChild( key );
+            m_state = State::ExpectValue;
+        }
+    }
+    if ( !blocks.empty() )
+        Assert( Message(
+            "Syntax error: missing '}' for the block opened in line ", GetLine( blocks.back().brace ) ) );
+    return blocks.empty();
+}
+
+/// The line of a place in the text. It goes on from the last place asked for, so that a text full of errors
+/// costs no more than one walk through it.
+int KvpParser::GetLine( const char* place )
+{
+    if ( place < m_countedPlace )
+    {
+        m_countedPlace = m_begin;
+        m_countedLine = 1;
+    }
+    for ( ; m_countedPlace != place; ++m_countedPlace )
+        if ( *m_countedPlace == '\n' || ( *m_countedPlace == '\r' && m_countedPlace[1] != '\n' ) )
+            ++m_countedLine;
+    return m_countedLine;
+}
+
+} // namespace
+
+bool PTreeReaderKvp::Read( SeekableStream* stream )
+{
+    if ( !stream )
+    {
+        Assert( "ERROR: Invalid input stream (usually a file is missing)!" );
+        return false;
+    }
+    const std::int64_t start = stream->Tell();
+    const std::int64_t size = stream->GetSize() - start;
+    if ( size <= 0 )
+        return true;
+    MemoryStream text;
+    text.Resize( size );
+    const std::int64_t count = stream->Read( text.GetData(), size );
+    std::size_t end;
+    const bool isWhole = Read( UtfStringView( text.GetData(), std::size_t( count ) ), &end );
+    stream->Seek( start + std::int64_t( end ), SeekOrigin::Start );
+    return isWhole;
+}
+
+bool PTreeReaderKvp::Read( UtfStringView text, std::size_t* end )
+{
+    PTree root;
+    KvpParser parser( text, m_readAllBlocks );
+    const bool isWhole = parser.Parse( root );
+    if ( isWhole )
+        m_target.TakeChildren( root );
+    if ( end )
+        *end = parser.GetPosition();
+    return isWhole;
+}
+
+} // namespace Vorl

@@ -1,0 +1,133 @@
+#include <vorl/data/PTreeWriterKvp.h>
+
+#include <vorl/data/PTree.h>
+#include <vorl/io/IOStream.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// How much text is gathered for one call of the stream.
+constexpr std::size_t cPieceSize = 64 * 1024;
+
+bool ContainsAny( UtfStringView text, UtfStringView characters )
+{
+    return text.find_first_of( characters ) != text.npos;
+}
+
+/// Whether a value reads back when it stands without quotes.
+bool IsPlainValue( UtfStringView value )
+{
+    return !ContainsAny( value, "\r\n" ) && !ContainsAny( value.substr( 0, 1 ), " \t\"{}" ) &&
+           !ContainsAny( value.substr( value.size() - 1 ), " \t" ) && value.find( "//" ) == value.npos;
+}
+
+bool IsReadableKey( UtfStringView key, bool hasValue )
+{
+    return !key.empty() && !ContainsAny( key, " \t\r\n" ) && !ContainsAny( key.substr( 0, 1 ), "\"{}" ) &&
+           key.find( "//" ) == key.npos && !( hasValue && ( key == "#ifdef" || key == "#ifndef" ) );
+}
+
+class KvpWriter
+{
+public:
+    KvpWriter( IOStream& stream, bool pretty )
+        : m_stream( stream )
+        , m_pretty( pretty )
+    {
+    }
+
+    void WriteNode( const PTree& node, std::size_t depth )
+    {
+        for ( const auto& [key, child] : node )
+        {
+            WriteKeyValue( key, child.GetValue(), depth );
+            if ( child.HasChildren() )
+            {
+                WriteLine( "{\n", depth );
+                WriteNode( child, depth + 1 );
+                WriteLine( "}\n\n", depth );
+            }
+            if ( m_text.size() > cPieceSize )
+                Flush();
+        }
+    }
+
+    /// Hands the gathered text to the stream. False when it did not take all of it, now or before.
+    bool Flush()
+    {
+        const auto size = std::int64_t( m_text.size() );
+        m_isComplete = m_isComplete && m_stream.Write( m_text.data(), size ) == size;
+        m_text.clear();
+        return m_isComplete;
+    }
+
+private:
+    void WriteLine( UtfStringView text, std::size_t depth )
+    {
+        if ( m_pretty )
+            m_text.append( depth, '\t' );
+        m_text += text;
+    }
+
+    void WriteKeyValue( UtfStringView key, UtfStringView value, std::size_t depth )
+    {
+        if ( IsReadableKey( key, !value.empty() ) )
+            WriteLine( key, depth );
+        else
+        {
+            Assert( Message( "ERROR: key-value text cannot hold the key '", key, "'" ) );
+            WriteLine( key.empty() ? "_" : "", depth );
+            for ( const char c : key )
+                m_text += ContainsAny( " \t\r\n\"{}/#", { &c, 1 } ) ? '_' : c;
+        }
+        if ( !value.empty() )
+        {
+            m_text += ' ';
+            WriteValue( key, value );
+        }
+        m_text += '\n';
+    }
+
+    void WriteValue( UtfStringView key, UtfStringView value )
+    {
+        const bool isQuotable = !ContainsAny( value, "\"\r\n" );
+        const bool wantsQuotes = m_pretty || ContainsAny( value, " \t" );
+        if ( !( isQuotable && wantsQuotes ) && IsPlainValue( value ) )
+        {
+            m_text += value;
+            return;
+        }
+        m_text += '"';
+        if ( isQuotable )
+            m_text += value;
+        else
+        {
+            Assert( Message( "ERROR: key-value text cannot hold the quotes and line breaks in the value of '",
+                key, "'" ) );
+            for ( const char c : value )
+                m_text += c == '"' ? '\'' : c == '\r' || c == '\n' ? ' ' : c;
+        }
+        m_text += '"';
+    }
+
+    IOStream& m_stream;
+    UtfString m_text;
+    bool m_pretty;
+    bool m_isComplete = true;
+};
+
+} // namespace
+
+bool PTreeWriterKvp::Write( IOStream& stream ) const
+{
+    KvpWriter writer( stream, m_pretty );
+    writer.WriteNode( m_tree, 0 );
+    return writer.Flush();
+}
+
+} // namespace Vorl

@@ -1,0 +1,47 @@
+#include <vorl/data/Database.h>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <support/ReportRecorder.h>
+
+using namespace Vorl;
+using testing::ElementsAre;
+
+namespace
+{
+
+TEST( Database, KeepsOneTypedValueForEachKey )
+{
+    Database database;
+    database.Set( "stage", 3 );
+    database.Set( "speed", 1.5f );
+    database.Set( "name", "a name that is longer than a string's own room" );
+    database.Set( "place", Math::Vector3( 1, 2, 3 ) );
+    // two keys with one hash
+    database.Set( "glbvs", 1 );
+    database.Set( "yacxa", 2 );
+
+    EXPECT_EQ( database.Get<int>( "stage" ), 3 );
+    EXPECT_EQ( database.Get<Math::Vector3>( "place" ), Math::Vector3( 1, 2, 3 ) );
+    EXPECT_EQ( database.Get<int>( "glbvs" ), 1 );
+    EXPECT_EQ( database.Get<int>( "yacxa" ), 2 );
+    EXPECT_FALSE( database.Has<float>( "stage" ) );
+    EXPECT_EQ( database.GetOrDefault<float>( "stage", 0.5f ), 0.5f );
+    EXPECT_EQ( database.GetOrDefault<float>( "speed", 0.5f ), 1.5f );
+
+    const Database copy = database;
+    database.Set( "name", 7 );
+    EXPECT_TRUE( database.RemoveKey( "glbvs" ) );
+    EXPECT_FALSE( database.RemoveKey( "glbvs" ) );
+    EXPECT_THAT( database.GetKeys<int>(), ElementsAre( "stage", "name", "yacxa" ) );
+    EXPECT_EQ( database.Get<int>( "yacxa" ), 2 );
+    EXPECT_EQ( copy.Get<UtfString>( "name" ), "a name that is longer than a string's own room" );
+    EXPECT_THAT( copy.GetKeys<int>(), ElementsAre( "stage", "glbvs", "yacxa" ) );
+
+    ReportRecorder reports;
+    EXPECT_EQ( database.Get<UtfString>( "name" ), "" );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: the database has no such value: 'name'" } );
+}
+
+} // namespace
