@@ -1,0 +1,89 @@
+#pragma once
+
+#include <vorl/memory/BucketizerAllocator.h>
+#include <vorl/memory/ProfilingMallocAllocator.h>
+#include <vorl/memory/ThreadCache.h>
+#include <vorl/memory/Undestroyed.h>
+
+namespace Vorl
+{
+
+/// The process's heap, behind every AllocatorCore and global `new`. Blocks of up to 240 bytes come from the
+/// calling thread's cache; that exchanges batches with the other threads, and takes blocks that were never
+/// used from pools whose pages stay until the process ends. Larger blocks come from the C library's heap.
+///
+/// Nothing here waits for another thread, so a process can fork at any time. Built with VORL_SYSTEM_HEAP,
+/// every block comes from the C library's heap, uncounted.
+class GlobalAllocator final : public ProfilingAllocator
+{
+public:
+    constexpr GlobalAllocator()
+        : ProfilingAllocator( "global_allocator" )
+        , m_smallBlocks( &m_malloc )
+    {
+    }
+
+    /// Unlike other allocators it also honours an alignment above 16 bytes.
+    void* Allocate( std::size_t size, std::size_t alignment = 16, const ErrorLocation* = nullptr ) override;
+    void Deallocate( void* pointer ) override;
+
+    /// The C library's heap claims whatever the pools do not.
+    bool Owns( Block ) const override { return true; }
+
+    void GetStats( AllocatorStats& stats ) const override;
+
+private:
+    void* AllocateSlowly( std::size_t size, std::size_t alignment );
+    void DeallocateSlowly( BlockHeader* block );
+    bool Refill( ThreadCache& cache, std::size_t size );
+    void* AllocateLarge( ThreadCache& cache, std::size_t size, std::size_t alignment );
+
+    ProfilingMallocAllocator m_malloc;
+    BucketizerAllocator<1, 256, 32, GlobalBucketizerPagedPoolAllocatorCreator> m_smallBlocks;
+    FreeBatches m_batches[ThreadCache::cClassCount];
+};
+
+extern Undestroyed<GlobalAllocator> gGlobalAllocator;
+
+inline GlobalAllocator& GetGlobalAllocator()
+{
+    return gGlobalAllocator.object;
+}
+
+/// Null before the thread's first request and after its last.
+extern constinit thread_local ThreadCache* tThreadCache [[gnu::tls_model( "initial-exec" )]];
+
+#ifdef VORL_SYSTEM_HEAP
+
+inline void* GlobalAllocator::Allocate( std::size_t size, std::size_t alignment, const ErrorLocation* )
+{
+    return size ? AlignedAllocate( size, alignment ) : nullptr;
+}
+
+inline void GlobalAllocator::Deallocate( void* pointer )
+{
+    AlignedDeallocate( pointer );
+}
+
+#else
+
+inline void* GlobalAllocator::Allocate( std::size_t size, std::size_t alignment, const ErrorLocation* )
+{
+    if ( ThreadCache* cache = tThreadCache; cache && alignment <= 16 ) [[likely]]
+        if ( void* block = cache->Allocate( size ) ) [[likely]]
+            return block;
+    return AllocateSlowly( size, alignment );
+}
+
+inline void GlobalAllocator::Deallocate( void* pointer )
+{
+    if ( !pointer )
+        return;
+    BlockHeader* block = static_cast<BlockHeader*>( pointer ) - 1;
+    if ( ThreadCache* cache = tThreadCache; !cache || !cache->Deallocate( block ) ) [[unlikely]]
+        DeallocateSlowly( block );
+}
+
+#endif
+
+} // namespace Vorl
