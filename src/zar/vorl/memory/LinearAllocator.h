@@ -29,10 +29,25 @@ template<class Backing = WrappedAllocator>
 class LinearAllocator
 {
 public:
-    explicit LinearAllocator( std::size_t size = Backing::cSize )
-        : m_start( size ? static_cast<std::byte*>( m_backing.Allocate( size ) ) : nullptr )
+    /// The size of the region; a stack buffer knows its own.
+    struct Layout
+    {
+        constexpr Layout( std::size_t bytes = Backing::cSize )
+            : size( bytes )
+        {
+        }
+
+        bool Fits( std::size_t request ) const { return request <= size; }
+
+        std::size_t size;
+    };
+
+    template<class... Source>
+    explicit LinearAllocator( const Layout& layout = Layout(), Source... source )
+        : m_backing( source... )
+        , m_start( layout.size ? static_cast<std::byte*>( m_backing.Allocate( layout.size ) ) : nullptr )
         , m_position( m_start )
-        , m_end( m_start ? m_start + size : nullptr )
+        , m_end( m_start ? m_start + layout.size : nullptr )
     {
     }
 
