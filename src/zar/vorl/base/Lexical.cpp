@@ -11,30 +11,19 @@ namespace Vorl
 template<class Value>
 bool ReadValue( UtfStringView text, Value& value )
 {
-    return std::from_chars( text.data(), text.data() + text.size(), value ).ec == std::errc();
-}
-
-template<>
-bool ReadValue( UtfStringView text, bool& value )
-{
-    int number;
-    if ( !ReadValue( text, number ) || number < 0 || number > 1 )
-        return false;
-    value = number == 1;
-    return true;
-}
-
-template<>
-bool ReadValue( UtfStringView text, UtfString& value )
-{
-    value = text;
-    return true;
-}
-
-template<>
-bool ReadValue( UtfStringView text, WideString& value )
-{
-    value = Utf8ToWide( text );
+    if constexpr ( std::is_same_v<Value, bool> )
+    {
+        int number;
+        if ( !ReadValue( text, number ) || number < 0 || number > 1 )
+            return false;
+        value = number == 1;
+    }
+    else if constexpr ( std::is_arithmetic_v<Value> )
+        return std::from_chars( text.data(), text.data() + text.size(), value ).ec == std::errc();
+    else if constexpr ( std::is_same_v<Value, WideString> )
+        value = Utf8ToWide( text );
+    else
+        value = text;
     return true;
 }
 
@@ -43,40 +32,26 @@ UtfString WriteValue( const Value& value )
 {
     char text[24];
     char* end = text + sizeof( text );
-    if constexpr ( std::is_floating_point_v<Value> )
-        end = std::to_chars( text, end, value, std::chars_format::general, 9 ).ptr;
+    if constexpr ( std::is_same_v<Value, bool> )
+        return value ? "1" : "0";
+    else if constexpr ( std::is_same_v<Value, char> )
+        return UtfStringView( &value, 1 );
+    else if constexpr ( std::is_same_v<Value, float> )
+        return UtfStringView( text, std::to_chars( text, end, value, std::chars_format::general, 9 ).ptr );
+    else if constexpr ( std::is_integral_v<Value> )
+        return UtfStringView( text, std::to_chars( text, end, value ).ptr );
+    else if constexpr ( std::is_same_v<Value, WideString> )
+        return WideToUtf8( value );
     else
-        end = std::to_chars( text, end, value ).ptr;
-    return UtfStringView( text, end );
-}
-
-template<>
-UtfString WriteValue( const bool& value )
-{
-    return value ? "1" : "0";
-}
-
-template<>
-UtfString WriteValue( const char& value )
-{
-    return UtfStringView( &value, 1 );
-}
-
-template<>
-UtfString WriteValue( const UtfString& value )
-{
-    return value;
-}
-
-template<>
-UtfString WriteValue( const WideString& value )
-{
-    return WideToUtf8( value );
+        return value;
 }
 
 #define VORL_LEXICAL( Value )                                                                                \
     template bool ReadValue( UtfStringView, Value& );                                                        \
     template UtfString WriteValue( const Value& );
+VORL_LEXICAL( bool )
+VORL_LEXICAL( signed char )
+VORL_LEXICAL( unsigned char )
 VORL_LEXICAL( short )
 VORL_LEXICAL( unsigned short )
 VORL_LEXICAL( int )
@@ -86,7 +61,10 @@ VORL_LEXICAL( unsigned long )
 VORL_LEXICAL( long long )
 VORL_LEXICAL( unsigned long long )
 VORL_LEXICAL( float )
+VORL_LEXICAL( UtfString )
+VORL_LEXICAL( WideString )
 #undef VORL_LEXICAL
+template UtfString WriteValue( const char& );
 
 void ReportFailedCast( std::source_location location )
 {

@@ -12,7 +12,7 @@
 ///
 ///     if ( ReadValue( text, count ) )                   // where a bad text is no fault
 ///
-/// The values are bool, float, the integers from 16 to 64 bits, and texts.
+/// The values are bool, float, the integers, and texts in UTF-8 or UTF-16.
 namespace Vorl
 {
 

@@ -14,4 +14,10 @@ void ReportOutOfBounds( std::size_t index, std::size_t size, std::source_locatio
     throw std::out_of_range( "vector::at out of range" );
 }
 
+void ReportEmpty( std::source_location location )
+{
+    Assert( "!base_t::empty()", location );
+    throw std::out_of_range( "vector is empty" );
+}
+
 } // namespace Vorl

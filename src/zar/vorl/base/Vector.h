@@ -13,6 +13,9 @@ namespace Vorl
 [[noreturn]] void ReportOutOfBounds(
     std::size_t index, std::size_t size, std::source_location location = std::source_location::current() );
 
+/// Reports that a first element was asked of an empty container, and throws std::out_of_range.
+[[noreturn]] void ReportEmpty( std::source_location location = std::source_location::current() );
+
 /// The engine's growable array. It grows by 8/5, and an index out of range is reported and thrown.
 template<class T>
 class Vector : public boost::container::vector<T, StlAllocatorProxy<T>>
@@ -35,6 +38,16 @@ public:
         if ( index >= Base::size() ) [[unlikely]]
             ReportOutOfBounds( index, Base::size() );
         return Base::data()[index];
+    }
+
+    /// Removes the first element and hands it back. That there is none is reported and thrown.
+    T PopFront()
+    {
+        if ( Base::empty() ) [[unlikely]]
+            ReportEmpty();
+        T first = std::move( Base::front() );
+        Base::erase( Base::begin() );
+        return first;
     }
 };
 
