@@ -53,7 +53,7 @@ bool Random::SetState( UtfStringView text )
 {
     using pcg_extras::operator>>;
     StringStream stream;
-    stream << text;
+    stream << text << ' '; // without something behind it the last number counts as broken off
     state_type factor, summand, state;
     if ( !( stream >> factor >> summand >> state ) || factor != multiplier() || summand != increment() )
         return false;

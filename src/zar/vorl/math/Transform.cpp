@@ -8,11 +8,12 @@ namespace Vorl::Math
 namespace
 {
 
+/// The scale to divide by: an axis of size 0 is reported and left alone.
 Vector3 UsableScale( const Vector3& scale )
 {
-    const bool usable = scale.x != 0 && scale.y != 0 && scale.z != 0;
-    VORL_ASSERT( usable );
-    return usable ? scale : Vector3( scale.x ? scale.x : 1, scale.y ? scale.y : 1, scale.z ? scale.z : 1 );
+    VORL_ASSERT( scale.x != 0 && scale.y != 0 && scale.z != 0 );
+    const auto usable = []( float size ) { return size != 0 ? size : 1; };
+    return { usable( scale.x ), usable( scale.y ), usable( scale.z ) };
 }
 
 } // namespace
