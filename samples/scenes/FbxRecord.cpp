@@ -28,9 +28,9 @@ void AppendNumber( std::string& out, auto number )
 void AppendQuoted( std::string& out, const std::string& text )
 {
     out += '"';
-    for( char c : text )
+    for ( char c : text )
     {
-        if( c == '"' )
+        if ( c == '"' )
             out += "&quot;";
         else
             out += c;
@@ -43,8 +43,7 @@ void AppendText( std::string& out, const FbxRecord& record, int depth )
     const std::string indent( depth, '\t' );
     out += indent + record.name + ":";
     bool first = true;
-    bool open = !record.children.empty();
-    for( const FbxRecord::Value& value : record.values )
+    for ( const FbxRecord::Value& value : record.values )
     {
         out += first ? " " : ", ";
         first = false;
@@ -52,32 +51,32 @@ void AppendText( std::string& out, const FbxRecord& record, int depth )
             [&]( const auto& v )
             {
                 using T = std::decay_t<decltype( v )>;
-                if constexpr( IsArray<T> )
+                if constexpr ( IsArray<T> )
                 {
                     out += '*' + std::to_string( v.size() ) + " {\n" + indent + "\ta: ";
-                    for( size_t i = 0; i < v.size(); ++i )
+                    for ( size_t i = 0; i < v.size(); ++i )
                     {
-                        if( i != 0 )
+                        if ( i != 0 )
                             out += i % 24 == 0 ? ",\n" : ",";
                         AppendNumber( out, v[i] );
                     }
                     out += '\n' + indent + '}';
                 }
-                else if constexpr( std::is_same_v<T, std::string> )
+                else if constexpr ( std::is_same_v<T, std::string> )
                     AppendQuoted( out, v );
-                else if constexpr( std::is_same_v<T, FbxRecord::Name> )
+                else if constexpr ( std::is_same_v<T, FbxRecord::Name> )
                     AppendQuoted( out, v.type + "::" + v.name );
-                else if constexpr( std::is_same_v<T, FbxRecord::Bytes> )
+                else if constexpr ( std::is_same_v<T, FbxRecord::Bytes> )
                     AppendQuoted( out, v.data );
                 else
                     AppendNumber( out, v );
             },
             value );
     }
-    if( open )
+    if ( !record.children.empty() || record.values.empty() )
     {
         out += " {\n";
-        for( const FbxRecord& child : record.children )
+        for ( const FbxRecord& child : record.children )
             AppendText( out, child, depth + 1 );
         out += indent + '}';
     }
@@ -99,10 +98,10 @@ void AppendBytes( std::string& out, char kind, const std::string& bytes )
 }
 
 template<class T>
-constexpr char KindOf = std::is_same_v<T, int32_t> ? 'i'
-    : std::is_same_v<T, int64_t>                   ? 'l'
-    : std::is_same_v<T, float>                     ? 'f'
-                                                   : 'd';
+constexpr char KindOf = std::is_same_v<T, int32_t>   ? 'i'
+                        : std::is_same_v<T, int64_t> ? 'l'
+                        : std::is_same_v<T, float>   ? 'f'
+                                                     : 'd';
 
 void AppendBinary( std::string& out, const FbxRecord& record )
 {
@@ -111,13 +110,13 @@ void AppendBinary( std::string& out, const FbxRecord& record )
     out += char( record.name.size() );
     out += record.name;
     const size_t valuesAt = out.size();
-    for( const FbxRecord::Value& value : record.values )
+    for ( const FbxRecord::Value& value : record.values )
     {
         std::visit(
             [&]( const auto& v )
             {
                 using T = std::decay_t<decltype( v )>;
-                if constexpr( IsArray<T> )
+                if constexpr ( IsArray<T> )
                 {
                     out += KindOf<typename T::value_type>;
                     const uint32_t bytes = uint32_t( v.size() * sizeof( v[0] ) );
@@ -125,11 +124,11 @@ void AppendBinary( std::string& out, const FbxRecord& record )
                     AppendRaw( out, head );
                     out.append( reinterpret_cast<const char*>( v.data() ), bytes );
                 }
-                else if constexpr( std::is_same_v<T, std::string> )
+                else if constexpr ( std::is_same_v<T, std::string> )
                     AppendBytes( out, 'S', v );
-                else if constexpr( std::is_same_v<T, FbxRecord::Name> )
+                else if constexpr ( std::is_same_v<T, FbxRecord::Name> )
                     AppendBytes( out, 'S', v.name + std::string( "\0\1", 2 ) + v.type );
-                else if constexpr( std::is_same_v<T, FbxRecord::Bytes> )
+                else if constexpr ( std::is_same_v<T, FbxRecord::Bytes> )
                     AppendBytes( out, 'R', v.data );
                 else
                 {
@@ -140,9 +139,9 @@ void AppendBinary( std::string& out, const FbxRecord& record )
             value );
     }
     const uint32_t valueBytes = uint32_t( out.size() - valuesAt );
-    for( const FbxRecord& child : record.children )
+    for ( const FbxRecord& child : record.children )
         AppendBinary( out, child );
-    if( !record.children.empty() || record.values.empty() )
+    if ( !record.children.empty() || record.values.empty() )
         out.append( 13, '\0' );
     const uint32_t head[] = { uint32_t( out.size() ), uint32_t( record.values.size() ), valueBytes };
     std::memcpy( out.data() + start, head, sizeof( head ) );
@@ -152,10 +151,10 @@ void AppendBinary( std::string& out, const FbxRecord& record )
 
 std::string WriteFbx( const std::vector<FbxRecord>& records, FbxForm form )
 {
-    if( form == FbxForm::Text )
+    if ( form == FbxForm::Text )
     {
         std::string out = "; FBX 7.4.0 project file\n\n";
-        for( const FbxRecord& record : records )
+        for ( const FbxRecord& record : records )
         {
             AppendText( out, record, 0 );
             out += '\n';
@@ -165,7 +164,7 @@ std::string WriteFbx( const std::vector<FbxRecord>& records, FbxForm form )
 
     std::string out( "Kaydara FBX Binary  \0\x1a\0", 23 );
     AppendRaw( out, Version );
-    for( const FbxRecord& record : records )
+    for ( const FbxRecord& record : records )
         AppendBinary( out, record );
     out.append( 13, '\0' );
     // The closing part that readers of this form expect.

@@ -1,0 +1,335 @@
+#include "Fbx.h"
+#include "Weld.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <set>
+#include <stdexcept>
+#include <string_view>
+
+#include <assimp/BaseImporter.h>
+#include <assimp/Importer.hpp>
+#include <assimp/config.h>
+#include <assimp/postprocess.h>
+#include <assimp/scene.h>
+
+namespace Fbx
+{
+
+namespace
+{
+
+constexpr Matrix Identity{ 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 };
+
+// The parser places a node with pivots by a chain of helper nodes: "NODE_$AssimpFbx$_RotationPivot" and so on.
+constexpr std::string_view StepMark = "_$AssimpFbx$_";
+
+[[noreturn]] void ThrowDamaged( const char* what )
+{
+    throw std::runtime_error( std::string( "it is damaged (" ) + what + ")" );
+}
+
+std::string_view View( const aiString& text )
+{
+    return { text.data, text.length };
+}
+
+Matrix ToMatrix( const aiMatrix4x4& m )
+{
+    return { m.a1, m.a2, m.a3, m.a4, m.b1, m.b2, m.b3, m.b4, m.c1, m.c2, m.c3, m.c4, m.d1, m.d2, m.d3, m.d4 };
+}
+
+Vector3 ToVector( const aiVector3D& v )
+{
+    return { v.x, v.y, v.z };
+}
+
+/// Finds nodes by name. Bones and tracks refer to them that way.
+using NodeIndices = std::map<std::string, std::uint32_t, std::less<>>;
+
+std::uint32_t FindNode( const NodeIndices& nodes, const aiString& name )
+{
+    const auto found = nodes.find( View( name ) );
+    if ( found == nodes.end() )
+        ThrowDamaged( "it moves a node that is missing" );
+    return found->second;
+}
+
+// ---- nodes
+
+void AddNode( Scene& scene, NodeIndices& indices, const aiNode& source, std::optional<std::uint32_t> parent,
+    const aiMatrix4x4& meshPlacement )
+{
+    const std::string_view name = View( source.mName );
+    const std::size_t mark = name.find( StepMark );
+    const bool isStep = mark != name.npos;
+    if ( isStep && name.substr( mark + StepMark.size() ).starts_with( "Geometric" ) )
+    {
+        // These place the node's meshes, and a second helper takes it back for the nodes below.
+        const bool isInverse = name.ends_with( "Inverse" );
+        for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
+            AddNode( scene, indices, *child, parent,
+                isInverse ? aiMatrix4x4() : meshPlacement * source.mTransformation );
+        return;
+    }
+
+    bool isGroup = false;
+    if ( source.mMetaData )
+        source.mMetaData->Get( "IsNull", isGroup );
+    const std::uint32_t index = std::uint32_t( scene.nodes.size() );
+    scene.nodes.push_back( { .name = isStep ? std::string() : std::string( name ),
+        .parent = parent,
+        .placement = ToMatrix( source.mTransformation ),
+        .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
+        .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
+        .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0 } );
+    indices.try_emplace( std::string( name ), index );
+    for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
+        AddNode( scene, indices, *child, index, isStep ? meshPlacement : aiMatrix4x4() );
+}
+
+// ---- meshes
+
+std::vector<std::array<Influence, 4>> GetInfluences( const aiMesh& source, const NodeIndices& nodes )
+{
+    if ( source.mNumBones == 0 )
+        return {};
+    std::vector<std::array<Influence, 4>> out( source.mNumVertices );
+    for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
+    {
+        const std::uint32_t node = FindNode( nodes, bone->mName );
+        for ( const aiVertexWeight& weight : std::span( bone->mWeights, bone->mNumWeights ) )
+        {
+            if ( weight.mVertexId >= source.mNumVertices )
+                ThrowDamaged( "a bone moves a vertex that is missing" );
+            // Kept in order: what falls off the end is the weakest.
+            Influence next{ node, weight.mWeight };
+            for ( Influence& influence : out[weight.mVertexId] )
+                if ( next.weight > influence.weight )
+                    std::swap( next, influence );
+        }
+    }
+    for ( std::array<Influence, 4>& influences : out )
+    {
+        float sum = 0;
+        for ( const Influence& influence : influences )
+            sum += influence.weight;
+        for ( Influence& influence : influences )
+            influence.weight = sum > 0 ? influence.weight / sum : 0;
+    }
+    return out;
+}
+
+/// Checks the numbers of an attribute while they are listed for welding.
+template<class T>
+void AddValues(
+    std::vector<CornerValues>& values, const T* data, const aiMesh& source, std::size_t size = sizeof( T ) )
+{
+    if ( !data )
+        return;
+    const float* numbers = reinterpret_cast<const float*>( data );
+    const std::size_t count = source.mNumVertices * sizeof( T ) / sizeof( float );
+    // Adding up products with 0 finds infinities and NaN without a branch for each number.
+    float check = 0;
+    for ( std::size_t i = 0; i < count; ++i )
+        check += numbers[i] * 0;
+    if ( check != 0 )
+        ThrowDamaged( "a mesh has values that are no numbers" );
+    values.push_back( { data, size, sizeof( T ) } );
+}
+
+template<class Out>
+std::vector<Out> Gather( const std::vector<std::uint32_t>& corners, const auto* source, auto&& convert )
+{
+    std::vector<Out> out;
+    if ( source )
+    {
+        out.reserve( corners.size() );
+        for ( std::uint32_t corner : corners )
+            out.push_back( convert( source[corner] ) );
+    }
+    return out;
+}
+
+Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeIndices& nodes )
+{
+    Mesh out;
+    const aiString material = scene.mMaterials[source.mMaterialIndex]->GetName();
+    if ( View( material ) != AI_DEFAULT_MATERIAL_NAME )
+        out.material = View( material );
+
+    const std::vector<std::array<Influence, 4>> influences = GetInfluences( source, nodes );
+    std::vector<CornerValues> values;
+    AddValues( values, source.mVertices, source );
+    AddValues( values, source.mNormals, source );
+    AddValues( values, source.mTangents, source );
+    AddValues( values, source.mBitangents, source );
+    AddValues( values, source.mColors[0], source );
+    for ( const aiVector3D* uvs : source.mTextureCoords )
+        AddValues( values, uvs, source, sizeof( Vector2 ) );
+    if ( !influences.empty() )
+        values.push_back( { influences.data(), sizeof( influences[0] ), sizeof( influences[0] ) } );
+    const Welded welded = Weld( source.mNumVertices, values );
+    const std::vector<std::uint32_t>& corners = welded.corners;
+
+    out.indices.reserve( std::size_t( source.mNumFaces ) * 3 );
+    for ( const aiFace& face : std::span( source.mFaces, source.mNumFaces ) )
+    {
+        // Points and lines are left out.
+        if ( face.mNumIndices != 3 )
+            continue;
+        for ( unsigned corner : std::span( face.mIndices, 3 ) )
+        {
+            if ( corner >= source.mNumVertices )
+                ThrowDamaged( "a triangle has a corner that is missing" );
+            out.indices.push_back( welded.vertices[corner] );
+        }
+    }
+
+    out.positions = Gather<Vector3>( corners, source.mVertices, ToVector );
+    out.normals = Gather<Vector3>( corners, source.mNormals, ToVector );
+    out.colours = Gather<Vector4>( corners, source.mColors[0],
+        []( const aiColor4D& c ) {
+            return Vector4{ c.r, c.g, c.b, c.a };
+        } );
+    for ( const aiVector3D* uvs : source.mTextureCoords )
+        if ( uvs )
+            out.uvs.push_back( Gather<Vector2>( corners, uvs,
+                []( const aiVector3D& uv ) {
+                    return Vector2{ uv.x, uv.y };
+                } ) );
+    if ( source.HasTangentsAndBitangents() )
+    {
+        out.tangents.reserve( corners.size() );
+        for ( std::uint32_t corner : corners )
+        {
+            const aiVector3D& t = source.mTangents[corner];
+            const float side = ( source.mNormals[corner] ^ t ) * source.mBitangents[corner];
+            out.tangents.push_back( { t.x, t.y, t.z, side < 0 ? -1.0f : 1.0f } );
+        }
+    }
+    if ( !influences.empty() )
+        out.influences = Gather<std::array<Influence, 4>>( corners, influences.data(), std::identity() );
+    for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
+        out.bindings.push_back( { FindNode( nodes, bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
+    return out;
+}
+
+// ---- animations
+
+/// Gives the value between two keys, for times that only rise.
+template<class Key>
+class KeyReader
+{
+public:
+    KeyReader( const Key* keys, unsigned count )
+        : m_keys( keys, count )
+    {
+    }
+
+    auto At( double time )
+    {
+        while ( m_next < m_keys.size() && m_keys[m_next].mTime < time )
+            ++m_next;
+        if ( m_next == 0 || m_next == m_keys.size() )
+            return m_keys[m_next == 0 ? 0 : m_next - 1].mValue;
+        const Key& before = m_keys[m_next - 1];
+        const Key& after = m_keys[m_next];
+        auto out = before.mValue;
+        Assimp::Interpolator<Key>()(
+            out, before, after, float( ( time - before.mTime ) / ( after.mTime - before.mTime ) ) );
+        return out;
+    }
+
+private:
+    std::span<const Key> m_keys;
+    std::size_t m_next = 0;
+};
+
+Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeIndices& nodes )
+{
+    if ( source.mNumPositionKeys == 0 || source.mNumRotationKeys == 0 || source.mNumScalingKeys == 0 )
+        ThrowDamaged( "an animation has no keys" );
+    std::set<double> times;
+    for ( const aiVectorKey& key : std::span( source.mPositionKeys, source.mNumPositionKeys ) )
+        times.insert( key.mTime );
+    for ( const aiQuatKey& key : std::span( source.mRotationKeys, source.mNumRotationKeys ) )
+        times.insert( key.mTime );
+    for ( const aiVectorKey& key : std::span( source.mScalingKeys, source.mNumScalingKeys ) )
+        times.insert( key.mTime );
+
+    KeyReader positions( source.mPositionKeys, source.mNumPositionKeys );
+    KeyReader rotations( source.mRotationKeys, source.mNumRotationKeys );
+    KeyReader scales( source.mScalingKeys, source.mNumScalingKeys );
+    Track out{ FindNode( nodes, source.mNodeName ) };
+    for ( double time : times )
+    {
+        const aiQuaternion r = rotations.At( time );
+        out.seconds.push_back( time / ticksPerSecond );
+        out.poses.push_back(
+            { ToVector( positions.At( time ) ), { r.w, r.x, r.y, r.z }, ToVector( scales.At( time ) ) } );
+    }
+    return out;
+}
+
+Axis GetAxis( const aiMetadata& settings, const char* name, Axis fallback )
+{
+    settings.Get( name, fallback.index );
+    settings.Get( std::string( name ) + "Sign", fallback.sign );
+    return fallback;
+}
+
+} // namespace
+
+Scene Import( std::span<const char> file )
+{
+    Assimp::Importer importer;
+    // Only FBX: by their content, other formats would be read too.
+    for ( std::size_t i = importer.GetImporterCount(); i-- > 0; )
+        if ( std::string_view( importer.GetImporterInfo( i )->mFileExtensions ) != "fbx" )
+            importer.UnregisterLoader( importer.GetImporter( i ) );
+    importer.SetPropertyBool( AI_CONFIG_IMPORT_FBX_PRESERVE_PIVOTS, true );
+
+    const aiScene* source = importer.ReadFileFromMemory(
+        file.data(), file.size(), aiProcess_Triangulate | aiProcess_GenSmoothNormals, "fbx" );
+    if ( !source || !source->mRootNode )
+        throw std::runtime_error( importer.GetErrorString() );
+
+    Scene out;
+    NodeIndices nodes;
+    AddNode( out, nodes, *source->mRootNode, std::nullopt, {} );
+    for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
+    {
+        std::set<const aiBone*> bones;
+        for ( const aiBone* bone : std::span( mesh->mBones, mesh->mNumBones ) )
+            if ( !bones.insert( bone ).second )
+            {
+                const std::string name( View( bone->mName ) );
+                // Such a scene holds the bone twice and would free it twice.
+                importer.GetOrphanedScene();
+                throw std::runtime_error( "it has two bones named \"" + name + "\"" );
+            }
+        out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
+    }
+    for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
+    {
+        Animation& converted = out.animations.emplace_back( std::string( View( animation->mName ) ) );
+        const double ticks = animation->mTicksPerSecond > 0 ? animation->mTicksPerSecond : 1;
+        for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
+            converted.tracks.push_back( ConvertTrack( *channel, ticks, nodes ) );
+    }
+    if ( const aiMetadata* settings = source->mMetaData )
+    {
+        out.right = GetAxis( *settings, "CoordAxis", out.right );
+        out.up = GetAxis( *settings, "UpAxis", out.up );
+        out.front = GetAxis( *settings, "FrontAxis", out.front );
+        float unit = 1;
+        if ( settings->Get( "UnitScaleFactor", unit ) )
+            out.unit = unit;
+    }
+    return out;
+}
+
+} // namespace Fbx

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+class btBvhTriangleMeshShape;
+
+/// Triangle meshes to collide with. They are cooked once, into bytes that load without further work:
+///
+///     std::vector<char> cooked = physx::cookTriangleMesh( points, triangles );
+///     std::unique_ptr<physx::PxTriangleMesh> mesh = physx::createTriangleMesh( cooked );
+///
+/// The form of the cooked bytes belongs to this layer: other programs cannot read them.
+namespace physx
+{
+
+using PxVec3 = std::array<float, 3>;
+
+/// Three indices of points.
+using PxTriangle = std::array<std::uint32_t, 3>;
+
+class PxTriangleMesh
+{
+public:
+    struct Parts;
+
+    explicit PxTriangleMesh( std::unique_ptr<Parts> parts );
+    ~PxTriangleMesh();
+
+    std::span<const PxVec3> getVertices() const;
+    std::span<const PxTriangle> getTriangles() const;
+
+    /// The mesh with its search tree, for rays, sweeps and overlaps. It lives as long as this object.
+    btBvhTriangleMeshShape& getShape() const;
+
+private:
+    std::unique_ptr<Parts> m_parts;
+};
+
+/// Joins points that lie in one place, drops triangles without an area and builds the search tree. Throws
+/// std::runtime_error with the reason when there is nothing to cook.
+std::vector<char> cookTriangleMesh( std::span<const PxVec3> points, std::span<const PxTriangle> triangles );
+
+/// Reads cooked bytes; null when they are damaged.
+std::unique_ptr<PxTriangleMesh> createTriangleMesh( std::span<const char> cooked );
+
+} // namespace physx

@@ -1,0 +1,138 @@
+// Writes the sample scenes into the folder it is given, the working folder otherwise.
+
+#include <samples/scenes/Shapes.h>
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <iostream>
+
+using namespace Samples;
+
+namespace
+{
+
+/// A crate of two materials, one of them with a picture.
+FbxScene MakeCrate()
+{
+    FbxScene scene;
+    const auto node = scene.AddNode( "crate", 0, { .translation = { 0, 50, 0 } }, "Mesh" );
+    FbxScene::Geometry box = MakeBox( "crate", { 100, 100, 100 } );
+    box.materials = { 0, 0, 1, 1, 0, 0 };
+    // A second UV set for baked light: each side has a place of its own.
+    std::vector<double> light;
+    for ( size_t corner = 0; corner < box.corners.size(); ++corner )
+    {
+        const size_t side = corner / 4;
+        const std::vector<double>& uv = box.uvs[0].second;
+        light.push_back( ( side % 3 + uv[corner * 2] ) / 3 );
+        light.push_back( ( side / 3 + uv[corner * 2 + 1] ) / 2 );
+    }
+    box.uvs.push_back( { "light", light } );
+    scene.AddGeometry( node, box );
+    scene.AddMaterial( node, "crate_wood", "crate_wood.tga" );
+    scene.AddMaterial( node, "crate_iron" );
+    return scene;
+}
+
+/// A tube over a chain of four bones that sways and nods.
+FbxScene MakeReed()
+{
+    constexpr int Bones = 4, Sides = 12, Rings = 13;
+    constexpr double Height = 120, Part = Height / Bones;
+    FbxScene scene;
+    const auto mesh = scene.AddNode( "reed", 0, {}, "Mesh" );
+    const auto geometry = scene.AddGeometry( mesh, MakeTube( "reed", 5, Height, Sides, Rings ) );
+    scene.AddMaterial( mesh, "reed_skin" );
+
+    std::vector<FbxScene::Cluster> clusters;
+    for ( int bone = 0; bone < Bones; ++bone )
+    {
+        const FbxScene::Id parent = bone == 0 ? 0 : clusters.back().bone;
+        FbxScene::Cluster cluster{ scene.AddNode( "reed_" + std::to_string( bone ), parent,
+            { .translation = { 0, bone == 0 ? 0 : Part, 0 } }, "LimbNode" ) };
+        for ( int ring = 0; ring < Rings; ++ring )
+        {
+            // A bone moves what is near its middle, and shares the rest with its neighbours.
+            const double y = std::clamp( Height * ring / ( Rings - 1 ), Part / 2, Height - Part / 2 );
+            const double weight = 1 - std::abs( y - ( bone + 0.5 ) * Part ) / Part;
+            for ( int side = 0; weight > 0 && side < Sides; ++side )
+            {
+                cluster.positions.push_back( ring * Sides + side );
+                cluster.weights.push_back( weight );
+            }
+        }
+        clusters.push_back( cluster );
+    }
+    scene.AddSkin( geometry, mesh, clusters );
+
+    std::vector<FbxScene::Track> sway, nod;
+    for ( int bone = 0; bone < Bones; ++bone )
+    {
+        const FbxScene::Id id = clusters[bone].bone;
+        sway.push_back( { id, "Lcl Rotation", { 0, 0.5, 1.5, 2 },
+            { { 0, 0, 0 }, { 0, 0, 15 }, { 0, 0, -15 }, { 0, 0, 0 } } } );
+        if ( bone == Bones - 1 )
+            nod.push_back(
+                { id, "Lcl Rotation", { 0, 0.25, 0.5 }, { { 0, 0, 0 }, { 60, 0, 0 }, { 0, 0, 0 } } } );
+    }
+    scene.AddAnimation( "sway", sway );
+    scene.AddAnimation( "nod", nod );
+    return scene;
+}
+
+/// Ground with a post on it. Each has a plain shape of its own to collide with.
+FbxScene MakeYard()
+{
+    FbxScene scene;
+    const auto ground = scene.AddNode( "ground", 0, { .scaling = { 100, 20, 100 } }, "Mesh" );
+    scene.AddGeometry( ground, MakeGround( "ground", 10, 24 ) );
+    scene.AddMaterial( ground, "yard_grass" );
+    const auto rough = scene.AddNode( "ground_collision", 0, { .scaling = { 100, 20, 100 } }, "Mesh" );
+    scene.AddGeometry( rough, MakeGround( "ground_collision", 10, 8 ) );
+
+    const FbxScene::Placement place{ .translation = { 100, 0, 50 } };
+    const auto post = scene.AddNode( "post", 0, place, "Mesh" );
+    scene.AddGeometry( post, MakeTube( "post", 8, 150, 16, 2 ) );
+    scene.AddMaterial( post, "yard_wood" );
+    const auto box = scene.AddNode( "Post_Collision", post, { .translation = { 0, 75, 0 } }, "Mesh" );
+    scene.AddGeometry( box, MakeBox( "Post_Collision", { 16, 150, 16 } ) );
+    return scene;
+}
+
+/// Planks as an uncompressed TGA picture.
+std::string MakeWood()
+{
+    constexpr int Size = 64;
+    std::string out( "\0\0\2\0\0\0\0\0\0\0\0\0\x40\0\x40\0\x18\0", 18 );
+    for ( int y = 0; y < Size; ++y )
+        for ( int x = 0; x < Size; ++x )
+        {
+            const int shade = x % 16 == 0 ? 60 : 150 + ( x / 16 * 37 + y * ( x % 5 ) ) % 40;
+            out += { char( shade / 3 ), char( shade * 2 / 3 ), char( shade ) };
+        }
+    return out;
+}
+
+} // namespace
+
+int main( int argc, char** argv )
+{
+    const std::string folder = argc > 1 ? argv[1] : ".";
+    const std::pair<const char*, std::string> files[] = {
+        { "crate.fbx", MakeCrate().Write( FbxForm::Text ) },
+        { "crate_wood.tga", MakeWood() },
+        { "reed.fbx", MakeReed().Write( FbxForm::Binary ) },
+        { "yard.fbx", MakeYard().Write( FbxForm::Binary ) },
+    };
+    for ( const auto& [name, content] : files )
+    {
+        std::ofstream file( folder + "/" + name, std::ios::binary );
+        file << content;
+        if ( !file.flush() )
+        {
+            std::cerr << "Cannot write " << folder << "/" << name << "\n";
+            return 1;
+        }
+    }
+}

@@ -1,0 +1,245 @@
+#include <platform/fbx/Fbx.h>
+
+#include <stdexcept>
+
+#include <samples/scenes/Shapes.h>
+
+#include <gmock/gmock.h>
+
+using namespace Samples;
+using testing::ElementsAre;
+using testing::FloatNear;
+using testing::HasSubstr;
+using testing::Pointwise;
+
+namespace
+{
+
+Fbx::Scene Import( const FbxScene& scene, FbxForm form = FbxForm::Binary )
+{
+    return Fbx::Import( scene.Write( form ) );
+}
+
+std::uint32_t Find( const Fbx::Scene& scene, std::string_view name )
+{
+    for ( std::uint32_t i = 0; i < scene.nodes.size(); ++i )
+        if ( scene.nodes[i].name == name )
+            return i;
+    throw std::runtime_error( "no node " + std::string( name ) );
+}
+
+Fbx::Vector3 Place( const Fbx::Matrix& m, const Fbx::Vector3& p )
+{
+    Fbx::Vector3 out;
+    for ( int i = 0; i < 3; ++i )
+        out[i] = m[i * 4] * p[0] + m[i * 4 + 1] * p[1] + m[i * 4 + 2] * p[2] + m[i * 4 + 3];
+    return out;
+}
+
+/// Where a point of a node stands in the scene.
+Fbx::Vector3 PlaceInScene( const Fbx::Scene& scene, std::optional<std::uint32_t> node, Fbx::Vector3 point )
+{
+    for ( ; node; node = scene.nodes[*node].parent )
+        point = Place( scene.nodes[*node].placement, point );
+    return point;
+}
+
+auto Near( const Fbx::Vector3& expected )
+{
+    return Pointwise( testing::FloatNear( 1e-4f ), expected );
+}
+
+} // namespace
+
+class ImportForm : public testing::TestWithParam<FbxForm>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P( Fbx, ImportForm, testing::Values( FbxForm::Text, FbxForm::Binary ) );
+
+TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
+{
+    FbxScene scene;
+    const auto node = scene.AddNode( "crate", 0, {}, "Mesh" );
+    FbxScene::Geometry box = MakeBox( "shape", { 2, 4, 6 } );
+    box.materials = { 0, 0, 1, 1, 0, 0 };
+    box.uvs.push_back( { "light", std::vector<double>( 48, 0.25 ) } );
+    for ( int corner = 0; corner < 24; ++corner )
+        box.colours.insert( box.colours.end(), { 1, 0.5, 0.25, 1 } );
+    scene.AddGeometry( node, box );
+    scene.AddMaterial( node, "wood" );
+    scene.AddMaterial( node, "iron" );
+
+    const Fbx::Scene read = Import( scene, GetParam() );
+    EXPECT_EQ( read.nodes[Find( read, "crate" )].meshes.size(), 2u );
+    ASSERT_EQ( read.meshes.size(), 2u );
+    EXPECT_EQ( read.meshes[0].material, "wood" );
+    EXPECT_EQ( read.meshes[1].material, "iron" );
+    EXPECT_EQ( read.meshes[0].indices.size(), 4u * 2 * 3 );
+    EXPECT_EQ( read.meshes[1].indices.size(), 2u * 2 * 3 );
+    for ( const Fbx::Mesh& mesh : read.meshes )
+    {
+        // Four corners of a side share their values with nobody else.
+        EXPECT_EQ( mesh.positions.size(), mesh.indices.size() / 6 * 4 );
+        ASSERT_EQ( mesh.uvs.size(), 2u );
+        EXPECT_EQ( mesh.uvs[1][0], ( Fbx::Vector2{ 0.25f, 0.25f } ) );
+        EXPECT_EQ( mesh.colours[0], ( Fbx::Vector4{ 1, 0.5f, 0.25f, 1 } ) );
+        for ( std::size_t i = 0; i < mesh.positions.size(); ++i )
+        {
+            EXPECT_THAT(
+                mesh.positions[i], ElementsAre( FloatNear( 0, 1 ), FloatNear( 0, 2 ), FloatNear( 0, 3 ) ) );
+            const Fbx::Vector3 &p = mesh.positions[i], &n = mesh.normals[i];
+            EXPECT_GT( p[0] * n[0] + p[1] * n[1] + p[2] * n[2], 0 );
+        }
+    }
+}
+
+TEST( Import, CornersWithTheSameValuesShareAVertex )
+{
+    FbxScene scene;
+    const auto node = scene.AddNode( "ground", 0, {}, "Mesh" );
+    scene.AddGeometry( node, MakeGround( "ground", 10, 20 ) );
+    const Fbx::Scene read = Import( scene );
+    EXPECT_EQ( read.meshes[0].material, "" );
+    EXPECT_EQ( read.meshes[0].positions.size(), 21u * 21 );
+    EXPECT_EQ( read.meshes[0].indices.size(), 20u * 20 * 6 );
+}
+
+TEST( Import, PivotsAndMirroringPlaceNodesAsTheFileSays )
+{
+    FbxScene scene;
+    const auto door = scene.AddNode( "door", 0,
+        { .translation = { 10, 0, 0 },
+            .rotation = { 0, 90, 0 },
+            .more = { { "RotationPivot", { 1, 0, 0 } }, { "GeometricTranslation", { 0, 0, 5 } } } },
+        "Mesh" );
+    const auto shape = scene.AddGeometry( door, MakeBox( "shape", { 2, 2, 2 } ) );
+    const auto knob = scene.AddNode( "knob", door, { .translation = { 1, 0, 0 } }, "Null" );
+    const auto twin = scene.AddNode( "twin", 0, { .scaling = { -1, 1, 1 } }, "Mesh" );
+    scene.Attach( shape, twin );
+    (void)knob;
+
+    const Fbx::Scene read = Import( scene );
+    // The door turns about its pivot at x = 1, which itself stays in place.
+    EXPECT_THAT( PlaceInScene( read, Find( read, "door" ), { 1, 0, 0 } ), Near( { 11, 0, 0 } ) );
+    EXPECT_THAT( PlaceInScene( read, Find( read, "door" ), { 0, 0, 0 } ), Near( { 11, 0, 1 } ) );
+    // What moves only the mesh of a node leaves the nodes below alone.
+    EXPECT_THAT( Place( read.nodes[Find( read, "door" )].meshPlacement, { 0, 0, 0 } ), Near( { 0, 0, 5 } ) );
+    EXPECT_THAT( PlaceInScene( read, Find( read, "knob" ), { 0, 0, 0 } ), Near( { 11, 0, 0 } ) );
+    // The twin uses the same mesh, mirrored.
+    EXPECT_EQ( read.nodes[Find( read, "twin" )].meshes, read.nodes[Find( read, "door" )].meshes );
+    EXPECT_THAT( PlaceInScene( read, Find( read, "twin" ), { 1, 2, 3 } ), Near( { -1, 2, 3 } ) );
+}
+
+TEST( Import, SkinsKeepTheFourStrongestBones )
+{
+    FbxScene scene;
+    const auto rig = scene.AddNode( "rig", 0, { .scaling = { 2, 2, 2 } }, "Null" );
+    std::vector<FbxScene::Cluster> clusters;
+    for ( int i = 0; i < 5; ++i )
+    {
+        const auto bone = scene.AddNode(
+            "bone" + std::to_string( i ), rig, { .translation = { 0, 1.0 * i, 0 } }, "LimbNode" );
+        // The first point hangs on all bones, the second on the first alone, the others on none.
+        clusters.push_back( { bone, { 0 }, { 0.1 * ( i + 1 ) } } );
+    }
+    clusters[0].positions.push_back( 1 );
+    clusters[0].weights.push_back( 0.5 );
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
+    scene.AddSkin( shape, body, clusters );
+
+    const Fbx::Scene read = Import( scene );
+    const Fbx::Mesh& mesh = read.meshes[0];
+    EXPECT_FALSE( read.nodes[Find( read, "rig" )].joint );
+    EXPECT_TRUE( read.nodes[Find( read, "bone3" )].joint );
+    ASSERT_EQ( mesh.influences.size(), mesh.positions.size() );
+    for ( std::size_t i = 0; i < mesh.positions.size(); ++i )
+    {
+        std::vector<std::pair<std::string, float>> found;
+        for ( const Fbx::Influence& influence : mesh.influences[i] )
+            if ( influence.weight > 0 )
+                found.push_back( { read.nodes[influence.node].name, std::round( influence.weight * 1000 ) } );
+        using Expected = decltype( found );
+        if ( mesh.positions[i] == Fbx::Vector3{ -1, -1, -1 } )
+            EXPECT_EQ( found,
+                ( Expected{ { "bone4", 357 }, { "bone3", 286 }, { "bone2", 214 }, { "bone1", 143 } } ) );
+        else if ( mesh.positions[i] == Fbx::Vector3{ 1, -1, -1 } )
+            EXPECT_EQ( found, ( Expected{ { "bone0", 1000 } } ) );
+        else
+            EXPECT_EQ( found, Expected{} );
+    }
+    ASSERT_EQ( mesh.bindings.size(), 5u );
+    EXPECT_EQ( mesh.bindings[3].node, Find( read, "bone3" ) );
+    // The bone stands at y = 6 and is twice as large as the mesh.
+    EXPECT_THAT( Place( mesh.bindings[3].placement, { 0, 6, 2 } ), Near( { 0, 0, 1 } ) );
+}
+
+TEST( Import, BonesOfOneNameAreRefused )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
+    std::vector<FbxScene::Cluster> clusters;
+    for ( int i = 0; i < 2; ++i )
+        clusters.push_back( { scene.AddNode( "arm", 0, {}, "LimbNode" ), { i }, { 1 } } );
+    scene.AddSkin( shape, body, clusters );
+    EXPECT_THAT( [&] { Import( scene ); },
+        testing::ThrowsMessage<std::runtime_error>( HasSubstr( "two bones named \"arm\"" ) ) );
+}
+
+TEST( Import, AnimationsKeepTheirTimesAndWholeTurns )
+{
+    FbxScene scene;
+    const auto wheel = scene.AddNode( "wheel", 0, { .translation = { 0, 5, 0 } }, "LimbNode" );
+    scene.AddAnimation( "turn", { { wheel, "Lcl Rotation", { 1, 2 }, { { 0, 0, 0 }, { 360, 0, 0 } } } } );
+    scene.AddAnimation(
+        "rise", { { wheel, "Lcl Translation", { 0, 0.5, 2 }, { { 0, 0, 0 }, { 0, 1, 0 }, { 0, 2, 0 } } },
+                    { wheel, "Lcl Scaling", { 0, 1 }, { { 1, 1, 1 }, { 3, 3, 3 } } } } );
+
+    const Fbx::Scene read = Import( scene );
+    ASSERT_EQ( read.animations.size(), 2u );
+    EXPECT_EQ( read.animations[0].name, "turn" );
+    const Fbx::Track& turn = read.animations[0].tracks.at( 0 );
+    EXPECT_EQ( turn.node, Find( read, "wheel" ) );
+    EXPECT_NEAR( turn.seconds.front(), 1, 1e-6 );
+    EXPECT_NEAR( turn.seconds.back(), 2, 1e-6 );
+    // There is something between the ends, or the wheel would stand still.
+    bool isTurned = false;
+    for ( const Fbx::Pose& pose : turn.poses )
+    {
+        EXPECT_THAT( pose.position, Near( { 0, 5, 0 } ) );
+        isTurned |= std::abs( pose.rotation[1] ) > 0.5f;
+    }
+    EXPECT_TRUE( isTurned );
+
+    const Fbx::Track& rise = read.animations[1].tracks.at( 0 );
+    ASSERT_THAT(
+        rise.seconds, Pointwise( testing::DoubleNear( 1e-6 ), std::vector<double>{ 0, 0.5, 1, 2 } ) );
+    EXPECT_THAT( rise.poses[1].position, Near( { 0, 1, 0 } ) );
+    EXPECT_THAT( rise.poses[1].scale, Near( { 2, 2, 2 } ) );
+    EXPECT_THAT( rise.poses[3].scale, Near( { 3, 3, 3 } ) );
+}
+
+TEST( Import, TellsUnitsAndAxes )
+{
+    FbxScene scene;
+    scene.upAxis = 2;
+    scene.unit = 2.54;
+    scene.AddNode( "a", 0, { .translation = { 1, 2, 3 } }, "Null" );
+    const Fbx::Scene read = Import( scene );
+    EXPECT_NEAR( read.unit, 2.54, 1e-6 );
+    EXPECT_EQ( read.up.index, 2 );
+    EXPECT_EQ( read.front.index, 1 );
+    EXPECT_EQ( read.front.sign, -1 );
+    EXPECT_EQ( read.right.index, 0 );
+    EXPECT_THAT( PlaceInScene( read, Find( read, "a" ), { 0, 0, 0 } ), Near( { 1, 2, 3 } ) );
+}
+
+TEST( Import, WhatIsNoFbxIsRefused )
+{
+    const std::string obj = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    const std::string whole = FbxScene().Write( FbxForm::Binary );
+    for ( const std::string& bytes : { std::string(), obj, whole.substr( 0, whole.size() / 2 ) } )
+        EXPECT_THROW( Fbx::Import( bytes ), std::runtime_error ) << bytes.substr( 0, 20 );
+}
