@@ -1,0 +1,41 @@
+#include <vorl/graphics/Mesh.h>
+
+#include <vorl/base/Lexical.h>
+
+#include <OgreRenderOperation.h>
+#include <OgreVertexIndexData.h>
+
+namespace Vorl
+{
+
+Mesh::SubMesh::SubMesh( Mesh& parent )
+    : m_nameHash( parent.GetName() + "_" + WriteValue( parent.GetSubMeshCount() ) )
+    , m_indexData( std::make_unique<Ogre::IndexData>() )
+    , m_vertexData( std::make_unique<Ogre::VertexData>() )
+    , m_parent( &parent )
+{
+}
+
+Mesh::SubMesh::SubMesh( SubMesh&& ) noexcept = default;
+Mesh::SubMesh& Mesh::SubMesh::operator=( SubMesh&& ) noexcept = default;
+Mesh::SubMesh::~SubMesh() = default;
+
+void Mesh::SubMesh::SetIndexData( std::unique_ptr<Ogre::IndexData> data )
+{
+    m_indexData = std::move( data );
+}
+
+void Mesh::SubMesh::SetVertexData( std::unique_ptr<Ogre::VertexData> data )
+{
+    m_vertexData = std::move( data );
+}
+
+void GetSubMeshRenderOperation( const Mesh::SubMesh& subMesh, Ogre::RenderOperation& operation )
+{
+    operation.useIndexes = subMesh.m_indexData->indexCount != 0;
+    operation.indexData = subMesh.m_indexData.get();
+    operation.vertexData = subMesh.m_vertexData.get();
+    operation.operationType = Ogre::RenderOperation::OT_TRIANGLE_LIST;
+}
+
+} // namespace Vorl
