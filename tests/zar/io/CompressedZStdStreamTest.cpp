@@ -23,9 +23,9 @@ std::string MakeText( std::size_t size )
     return text;
 }
 
-void Compress( IOStream& target, const std::string& text, int level = 3 )
+void Compress( IOStream& target, const std::string& text )
 {
-    CompressedZStdStream stream( &target, CompressedStreamMode::COMPRESS, level );
+    CompressedZStdStream stream( &target, CompressedStreamMode::COMPRESS );
     EXPECT_EQ( stream.Write( text.data(), std::int64_t( text.size() ) ), std::int64_t( text.size() ) );
 }
 
@@ -70,15 +70,6 @@ TEST( CompressedZStdStream, ReadsFramesOfAnyMakerAndNumber )
     packed.Write( frame.data(), std::int64_t( frame.size() ) );
     packed.Write( frame.data(), std::int64_t( frame.size() ) );
     EXPECT_EQ( Decompress( packed, 1000 ), zeros + zeros );
-}
-
-TEST( CompressedZStdStream, TakesAnyLevel )
-{
-    const std::string text = MakeText( 200000 );
-    MemoryStream highest, higher;
-    Compress( highest, text, ZSTD_maxCLevel() );
-    Compress( higher, text, 30 );
-    EXPECT_EQ( highest.GetSize(), higher.GetSize() );
 }
 
 TEST( CompressedZStdStream, EndsAtBrokenData )

@@ -108,7 +108,8 @@ std::int64_t CompressedZStdStream::Read( void* buffer, std::int64_t count )
             input.Seek( 0, SeekOrigin::Start );
             if ( input.GetSize() == 0 )
             {
-                if ( self.m_insideFrame && IsLoggingEnabled() )
+                self.m_failed = self.m_insideFrame;
+                if ( self.m_failed && IsLoggingEnabled() )
                     LogWithLocation( "The compressed data ends too early" );
                 break;
             }

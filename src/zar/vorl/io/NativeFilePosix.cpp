@@ -1,5 +1,7 @@
 #include <vorl/io/NativeFilePosix.h>
 
+#include <cerrno>
+
 #include <sys/stat.h>
 
 #include <vorl/io/Path.h>
@@ -46,11 +48,16 @@ int NativeFilePosix::Open( UtfStringView path, FileMode mode )
     const char* modeText = GetModeText( mode );
     m_file = std::fopen( ToSystemPath( path ).c_str(), modeText );
     if ( m_file && IsDirectory( m_file ) )
+    {
         Close();
+        errno = EISDIR;
+    }
     if ( m_file )
         return 1;
+    const int reason = errno;
     if ( IsLoggingEnabled() )
         LogWithLocation( Message( "Failed to open file: `", path, "` in mode: `", modeText, "`" ) );
+    errno = reason;
     return -1;
 }
 

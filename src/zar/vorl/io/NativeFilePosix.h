@@ -31,7 +31,8 @@ public:
     NativeFilePosix( const NativeFilePosix& ) = delete;
     NativeFilePosix& operator=( const NativeFilePosix& ) = delete;
 
-    /// Closes the present file and opens another; answers 1, or -1 after a line in the log.
+    /// Closes the present file and opens another; answers 1, or -1 after a line in the log, with the reason
+    /// in errno.
     int Open( UtfStringView path, FileMode mode );
 
     bool IsOpen() const { return m_file != nullptr; }

@@ -1,7 +1,10 @@
 #include <vorl/platform/UserFolder.h>
 
+#include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <mutex>
+#include <string>
 
 #include <pwd.h>
 #include <unistd.h>
@@ -27,14 +30,36 @@ UtfString GetVariable( const char* name )
     return value ? ToNativePath( value ) : UtfString();
 }
 
+UtfString GetHomeFolder()
+{
+    const UtfString folder = GetVariable( "HOME" );
+    const passwd* user = folder.empty() ? getpwuid( getuid() ) : nullptr;
+    return user ? ToNativePath( user->pw_dir ) : folder;
+}
+
 UtfString GetDocumentsFolder()
 {
-    UtfString folder = GetVariable( "HOME" );
+    UtfString folder = GetHomeFolder();
     if ( folder.empty() )
-        if ( const passwd* user = getpwuid( getuid() ) )
-            folder = ToNativePath( user->pw_dir );
-    if ( !folder.empty() )
-        AppendPath( folder, "Documents" );
+        return folder;
+    // Desktops name the folder in the user's language and note the name here.
+    UtfString settings = GetVariable( "XDG_CONFIG_HOME" );
+    if ( settings.empty() )
+        AppendPath( settings = folder, ".config" );
+    AppendPath( settings, "user-dirs.dirs" );
+    std::ifstream lines( ToSystemPath( settings ).c_str() );
+    for ( std::string line; std::getline( lines, line ); )
+    {
+        char path[1024];
+        if ( std::sscanf( line.c_str(), " XDG_DOCUMENTS_DIR=\"$HOME%1023[^\"]", path ) == 1 )
+        {
+            AppendPath( folder, ToNativePath( path ) );
+            return folder;
+        }
+        if ( std::sscanf( line.c_str(), " XDG_DOCUMENTS_DIR=\"%1023[^\"]", path ) == 1 && path[0] == '/' )
+            return ToNativePath( path );
+    }
+    AppendPath( folder, "Documents" );
     return folder;
 }
 
