@@ -15,16 +15,6 @@ struct Color
     float b = 0;
     float a = 0;
 
-    constexpr Color() = default;
-
-    constexpr Color( float red, float green, float blue, float alpha )
-        : r( red )
-        , g( green )
-        , b( blue )
-        , a( alpha )
-    {
-    }
-
     constexpr bool operator==( const Color& ) const = default;
 
 #define VORL_COLOR( name, rgb ) static const Color name;

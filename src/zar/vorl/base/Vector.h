@@ -16,29 +16,43 @@ namespace Vorl
 /// Reports that a first element was asked of an empty container, and throws std::out_of_range.
 [[noreturn]] void ReportEmpty( std::source_location location = std::source_location::current() );
 
+/// An array whose index is tested: one out of range is reported and thrown.
+template<class Base>
+class CheckedArray : public Base
+{
+public:
+    using Base::Base;
+    CheckedArray() = default;
+
+    typename Base::reference operator[]( std::size_t index )
+    {
+        Check( index );
+        return Base::data()[index];
+    }
+
+    typename Base::const_reference operator[]( std::size_t index ) const
+    {
+        Check( index );
+        return Base::data()[index];
+    }
+
+private:
+    void Check( std::size_t index ) const
+    {
+        if ( index >= Base::size() ) [[unlikely]]
+            ReportOutOfBounds( index, Base::size() );
+    }
+};
+
 /// The engine's growable array. It grows by 8/5, and an index out of range is reported and thrown.
 template<class T>
-class Vector : public boost::container::vector<T, StlAllocatorProxy<T>>
+class Vector : public CheckedArray<boost::container::vector<T, StlAllocatorProxy<T>>>
 {
-    using Base = boost::container::vector<T, StlAllocatorProxy<T>>;
+    using Base = CheckedArray<boost::container::vector<T, StlAllocatorProxy<T>>>;
 
 public:
     using Base::Base;
     Vector() = default;
-
-    T& operator[]( std::size_t index )
-    {
-        if ( index >= Base::size() ) [[unlikely]]
-            ReportOutOfBounds( index, Base::size() );
-        return Base::data()[index];
-    }
-
-    const T& operator[]( std::size_t index ) const
-    {
-        if ( index >= Base::size() ) [[unlikely]]
-            ReportOutOfBounds( index, Base::size() );
-        return Base::data()[index];
-    }
 
     /// Removes the first element and hands it back. That there is none is reported and thrown.
     T PopFront()
