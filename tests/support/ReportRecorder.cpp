@@ -6,6 +6,7 @@
 
 ReportRecorder::ReportRecorder()
     : m_previous( Vorl::SetFatalHandler( []( const char* message ) { throw AbortReported( message ); } ) )
+    , m_presenter( Vorl::SetDeveloperBoxPresenter( nullptr ) )
 {
     Vorl::AddReportListener( &Listen, this );
 }
@@ -13,6 +14,7 @@ ReportRecorder::ReportRecorder()
 ReportRecorder::~ReportRecorder()
 {
     Vorl::RemoveReportListener( &Listen, this );
+    Vorl::SetDeveloperBoxPresenter( m_presenter );
     Vorl::SetFatalHandler( m_previous );
     for ( const std::string& text : m_assertions )
         ADD_FAILURE() << "unexpected assertion: " << text;

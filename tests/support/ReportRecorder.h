@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include <vorl/report/DeveloperBox.h>
 #include <vorl/report/Report.h>
 
 /// What an abort turns into while a ReportRecorder lives.
@@ -14,7 +15,8 @@ struct AbortReported : std::runtime_error
 };
 
 /// Collects the reports made while it lives, so that a test can say which ones it expects. Aborts throw
-/// AbortReported instead of ending the process. Unexpected assertions fail the test:
+/// AbortReported instead of ending the process, and nobody is asked what to do. Unexpected assertions fail
+/// the test:
 ///
 ///     ReportRecorder reports;
 ///     vector[ 3 ];
@@ -36,6 +38,7 @@ private:
     std::vector<std::string> m_assertions;
     std::vector<std::string> m_lines;
     Vorl::FatalHandler m_previous;
+    Vorl::DeveloperBoxPresenter m_presenter;
 };
 
 using Texts = std::vector<std::string>;

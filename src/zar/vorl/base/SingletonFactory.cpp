@@ -1,33 +1,27 @@
 #include <vorl/base/SingletonFactory.h>
 
-#include <map>
-
-#include <vorl/memory/DebugAllocator.h>
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
 {
 
-struct SingletonFactory::Entries
+struct SingletonFactory::Entries : UnorderedMap<std::type_index, void*>
 {
-    std::map<std::type_index, void*> objects;
 };
-
-SingletonFactory::SingletonFactory()
-    : m_entries( new Entries )
-{
-}
 
 SingletonFactory* SingletonFactory::Instance()
 {
-    static SingletonFactory* const factory = new SingletonFactory;
-    return factory;
+    static constinit SingletonFactory factory;
+    return &factory;
 }
 
 void* SingletonFactory::Find( std::type_index type ) const
 {
-    const auto found = m_entries->objects.find( type );
-    return found == m_entries->objects.end() ? nullptr : found->second;
+    if ( !m_entries )
+        return nullptr;
+    const auto found = m_entries->find( type );
+    return found == m_entries->end() ? nullptr : found->second;
 }
 
 void* SingletonFactory::Require( std::type_index type ) const
@@ -46,7 +40,9 @@ void SingletonFactory::RequireAbsent( std::type_index type ) const
 
 void SingletonFactory::Add( std::type_index type, void* object )
 {
-    m_entries->objects.emplace( type, object );
+    if ( !m_entries )
+        m_entries = new Entries;
+    m_entries->emplace( type, object );
 }
 
 } // namespace Vorl

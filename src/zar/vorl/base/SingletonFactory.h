@@ -65,10 +65,10 @@ private:
 
     struct Entries;
 
-    SingletonFactory();
+    constexpr SingletonFactory() = default;
 
     mutable std::recursive_mutex m_mutex;
-    Entries* m_entries;
+    Entries* m_entries = nullptr;
 };
 
 /// The process's T through a pointer that is asked first: after the first call no lock is taken.

@@ -1,7 +1,8 @@
 #include <vorl/report/Listeners.h>
 
+#include <algorithm>
 #include <mutex>
-#include <vector>
+#include <shared_mutex>
 
 namespace Vorl
 {
@@ -13,37 +14,53 @@ struct Listener
 {
     ReportListener function = nullptr;
     void* context = nullptr;
+
+    bool operator==( const Listener& ) const = default;
 };
 
-constinit std::recursive_mutex g_mutex;
+constinit std::shared_mutex g_mutex;
 constinit Listener g_listeners[16];
+
+constinit thread_local bool t_isNotifying = false;
+
+/// Puts `present` in the place of `absent`, if there is one.
+bool Replace( const Listener& absent, const Listener& present )
+{
+    const std::lock_guard lock( g_mutex );
+    Listener* const place = std::find( std::begin( g_listeners ), std::end( g_listeners ), absent );
+    if ( place == std::end( g_listeners ) )
+        return false;
+    *place = present;
+    return true;
+}
 
 } // namespace
 
 void AddReportListener( ReportListener listener, void* context )
 {
-    const std::lock_guard lock( g_mutex );
-    for ( Listener& slot : g_listeners )
-    {
-        if ( !slot.function )
-        {
-            slot = { listener, context };
-            return;
-        }
-    }
+    if ( !Replace( {}, { listener, context } ) )
+        VORL_ABORT( "Too many report listeners" );
 }
 
 void RemoveReportListener( ReportListener listener, void* context )
 {
-    const std::lock_guard lock( g_mutex );
-    for ( Listener& slot : g_listeners )
-        if ( slot.function == listener && slot.context == context )
-            slot = {};
+    Replace( { listener, context }, {} );
 }
 
 void NotifyListeners( const Report& report )
 {
-    const std::lock_guard lock( g_mutex );
+    // What a listener reports itself is written, but not handed to it again.
+    if ( t_isNotifying )
+        return;
+
+    struct Notifying
+    {
+        Notifying() { t_isNotifying = true; }
+
+        ~Notifying() { t_isNotifying = false; }
+    } notifying;
+
+    const std::shared_lock lock( g_mutex );
     for ( const Listener& listener : g_listeners )
         if ( listener.function )
             listener.function( report, listener.context );

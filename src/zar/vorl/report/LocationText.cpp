@@ -9,6 +9,11 @@ namespace Vorl
 LocationText::LocationText( const std::source_location& location )
 {
     const char* file = location.file_name();
+    if ( !*file )
+    {
+        m_text[0] = 0;
+        return;
+    }
     const char* name = std::strrchr( file, '/' );
     const char* extension = std::strrchr( name ? name : file, '.' );
     const int length = int( extension ? extension - file : std::ptrdiff_t( std::strlen( file ) ) );

@@ -1,37 +1,51 @@
+#include <vorl/report/Log.h>
+
 #include <cstdio>
 #include <ctime>
 
 #include <vorl/report/Listeners.h>
+#include <vorl/report/LogFile.h>
+#include <vorl/report/LogStats.h>
 #include <vorl/report/Message.h>
 
 namespace Vorl
 {
 
-namespace
+void WriteToConsoleAndDebugger( const char* text )
 {
+    std::fputs( text, stdout );
+}
 
-void WriteLine( const char* message, const char* location )
+void WriteLogLine( const char* message, const std::source_location* location, bool flush )
 {
     const std::time_t now = std::time( nullptr );
     std::tm local = {};
     localtime_r( &now, &local );
-    std::printf( "%02d:%02d:%02d: %s%s%s\n", local.tm_hour, local.tm_min, local.tm_sec, location,
-        *location ? " - " : "", message );
+    char time[16];
+    std::strftime( time, sizeof( time ), "%H:%M:%S: ", &local );
+
+    Message line( time );
+    if ( location )
+        line.Append( LocationText( *location ).c_str(), " - " );
+    line.Append( message, '\n' );
+
+    WriteToConsoleAndDebugger( line );
+    if ( flush )
+        std::fflush( stdout );
+    WriteToLogFile( line.View(), flush );
+    GetLogStats()->Add( location ? *location : std::source_location(), line.View().size() );
 }
 
-} // namespace
-
-void LogWithLocation( const char* message, bool, std::source_location location )
+void LogWithLocation( const char* message, bool flush, std::source_location location )
 {
-    const LocationText place( location );
-    NotifyListeners( { Report::Kind::Line, message, place.c_str() } );
-    WriteLine( message, place.c_str() );
+    NotifyListeners( { Report::Kind::Line, message ? message : "", LocationText( location ).c_str() } );
+    WriteLogLine( message, &location, flush );
 }
 
-void LogWithoutLocation( const char* message, bool )
+void LogWithoutLocation( const char* message, bool flush )
 {
-    NotifyListeners( { Report::Kind::Line, message, "" } );
-    WriteLine( message, "" );
+    NotifyListeners( { Report::Kind::Line, message ? message : "", "" } );
+    WriteLogLine( message, nullptr, flush );
 }
 
 bool IsLoggingEnabled()

@@ -1,6 +1,6 @@
 #include <vorl/report/Message.h>
 
-#include <cstdio>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 
@@ -13,7 +13,7 @@ Message::~Message()
         std::free( m_text );
 }
 
-void Message::Append( std::string_view text )
+void Message::Add( std::string_view text )
 {
     if ( m_size + text.size() >= m_capacity )
     {
@@ -32,11 +32,20 @@ void Message::Append( std::string_view text )
     m_text[m_size] = 0;
 }
 
-void Message::Append( double value )
+void Message::Add( double value )
 {
     char digits[40];
-    Append( std::string_view( digits,
-        std::to_chars( digits, digits + sizeof( digits ), value, std::chars_format::general, 9 ).ptr ) );
+    const auto end =
+        std::to_chars( digits, digits + sizeof( digits ), value, std::chars_format::general, 6 ).ptr;
+    Add( std::string_view( digits, end ) );
+}
+
+void Message::Add( const void* address )
+{
+    char digits[20];
+    const auto end = std::to_chars( digits, digits + sizeof( digits ), std::uintptr_t( address ), 16 ).ptr;
+    Add( "0x" );
+    Add( std::string_view( digits, end ) );
 }
 
 } // namespace Vorl

@@ -18,7 +18,7 @@ public:
     template<class... Parts>
     explicit Message( const Parts&... parts )
     {
-        ( Append( parts ), ... );
+        Append( parts... );
     }
 
     ~Message();
@@ -30,23 +30,31 @@ public:
 
     std::string_view View() const { return { m_text, m_size }; }
 
-private:
-    void Append( std::string_view text );
-
-    void Append( const char* text ) { Append( std::string_view( text ? text : "" ) ); }
-
-    void Append( char character ) { Append( std::string_view( &character, 1 ) ); }
-
-    void Append( bool value ) { Append( value ? '1' : '0' ); }
-
-    template<std::integral Number>
-    void Append( Number value )
+    template<class... Parts>
+    Message& Append( const Parts&... parts )
     {
-        char digits[24];
-        Append( std::string_view( digits, std::to_chars( digits, digits + sizeof( digits ), value ).ptr ) );
+        ( Add( parts ), ... );
+        return *this;
     }
 
-    void Append( double value );
+private:
+    void Add( std::string_view text );
+
+    void Add( const char* text ) { Add( std::string_view( text ? text : "" ) ); }
+
+    void Add( char character ) { Add( std::string_view( &character, 1 ) ); }
+
+    void Add( bool value ) { Add( value ? '1' : '0' ); }
+
+    template<std::integral Number>
+    void Add( Number value )
+    {
+        char digits[24];
+        Add( std::string_view( digits, std::to_chars( digits, digits + sizeof( digits ), value ).ptr ) );
+    }
+
+    void Add( double value );
+    void Add( const void* address );
 
     char m_inside[200] = "";
     char* m_text = m_inside;

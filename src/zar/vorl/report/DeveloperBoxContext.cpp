@@ -1,0 +1,32 @@
+#include <vorl/report/DeveloperBoxContext.h>
+
+#include <vorl/report/Immortal.h>
+
+namespace Vorl
+{
+
+bool DeveloperBoxContext::ConsumeIgnore( StringHash location )
+{
+    const std::lock_guard lock( m_mutex );
+    const auto found = m_ignoreCounts.find( location );
+    if ( found == m_ignoreCounts.end() )
+        return false;
+    if ( found->second != cAlways && --found->second <= 0 )
+        m_ignoreCounts.erase( found );
+    return true;
+}
+
+void DeveloperBoxContext::SetIgnoreCount( StringHash location, std::int32_t count )
+{
+    if ( location.IsEmpty() )
+        return;
+    const std::lock_guard lock( m_mutex );
+    m_ignoreCounts[location] = count;
+}
+
+DeveloperBoxContext* GetDeveloperBoxContext()
+{
+    return GetImmortal<DeveloperBoxContext>();
+}
+
+} // namespace Vorl

@@ -1,0 +1,130 @@
+#include <vorl/report/LogFile.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <mutex>
+#include <thread>
+
+#include <vorl/io/NativeFilePosix.h>
+#include <vorl/io/Path.h>
+#include <vorl/memory/UniquePtr.h>
+#include <vorl/platform/UserFolder.h>
+#include <vorl/report/Log.h>
+#include <vorl/report/Message.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+struct LogFile
+{
+    UtfString path;
+    NativeFilePosix file;
+};
+
+constinit std::mutex g_mutex;
+/// Never destroyed: static destructors log too, and the C library writes its files out at the very end.
+constinit std::atomic<LogFile*> g_log = nullptr;
+
+constinit thread_local bool t_isWriting = false;
+
+/// Keeps the lines that the file layer writes meanwhile out of the file.
+struct WritingScope
+{
+    WritingScope() { t_isWriting = true; }
+
+    ~WritingScope() { t_isWriting = false; }
+};
+
+UtfString GetLogPath()
+{
+    UtfString path = GetUserFolderPath();
+    AppendPath( path, "vorl_logs.txt" );
+    return path;
+}
+
+/// Null when the file cannot be created.
+LogFile* CreateLogFile( const UtfString& path )
+{
+    UniquePtr<LogFile> log = MakeUnique<LogFile>();
+    log->path = path;
+    return log->file.Open( path, FileMode::Create ) == 1 ? log.release() : nullptr;
+}
+
+/// Copies a file from its start, which leaves both at their end.
+void CopyContent( NativeFilePosix& from, NativeFilePosix& to )
+{
+    char buffer[16384];
+    from.Seek( 0, SeekOrigin::Start );
+    while ( const std::int64_t count = from.Read( buffer, sizeof( buffer ) ) )
+        to.Write( buffer, count );
+}
+
+} // namespace
+
+void WriteToLogFile( std::string_view text, bool flush )
+{
+    if ( t_isWriting )
+        return;
+    const WritingScope writing;
+    try
+    {
+        // Asking for the folder takes other locks, so it is done before ours is held.
+        const UtfString path = g_log ? UtfString() : GetLogPath();
+        const std::lock_guard lock( g_mutex );
+        if ( !g_log )
+            g_log = CreateLogFile( path );
+        if ( LogFile* log = g_log )
+        {
+            log->file.Write( text.data(), std::int64_t( text.size() ) );
+            if ( flush )
+                log->file.Flush();
+            return;
+        }
+    }
+    catch ( const std::bad_alloc& )
+    {
+    }
+    WriteToConsoleAndDebugger( "Cannot create log file" );
+}
+
+void MoveLogToUserFolder()
+{
+    const UtfString path = GetLogPath();
+    const WritingScope writing;
+    const std::lock_guard lock( g_mutex );
+    LogFile* const old = g_log;
+    if ( !old || old->path == path )
+        return;
+    LogFile* const log = CreateLogFile( path );
+    if ( !log )
+        return;
+    CopyContent( old->file, log->file );
+    std::remove( ToSystemPath( old->path ).c_str() );
+    g_log = log;
+    DestroyAndFree( GetDefaultAllocatorCore(), old );
+}
+
+void CreateMemDumpLog( const char* path )
+{
+    NativeFilePosix dump;
+    if ( dump.Open( path, FileMode::Create ) != 1 )
+    {
+        LogWithLocation( "Cannot create memdump log file" );
+        return;
+    }
+    // The thread that crashed may have been writing a line and never give the lock back.
+    std::unique_lock lock( g_mutex, std::try_to_lock );
+    for ( int attempt = 0; !lock && attempt < 100; ++attempt )
+    {
+        std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
+        lock.try_lock();
+    }
+    if ( LogFile* log = lock ? g_log.load() : nullptr )
+        CopyContent( log->file, dump );
+}
+
+} // namespace Vorl

@@ -1,0 +1,33 @@
+#include <vorl/report/LogStats.h>
+
+#include <vorl/report/Immortal.h>
+
+namespace Vorl
+{
+
+void LogStats::Add( const std::source_location& location, std::size_t bytes )
+{
+    const std::lock_guard lock( m_mutex );
+    m_totalBytes += bytes;
+    m_bytes[{ location.file_name(), location.line() }] += bytes;
+}
+
+std::uint64_t LogStats::GetTotalBytes() const
+{
+    const std::lock_guard lock( m_mutex );
+    return m_totalBytes;
+}
+
+std::uint64_t LogStats::GetBytes( const std::source_location& location ) const
+{
+    const std::lock_guard lock( m_mutex );
+    const auto found = m_bytes.find( Place( location.file_name(), location.line() ) );
+    return found == m_bytes.end() ? 0 : found->second;
+}
+
+LogStats* GetLogStats()
+{
+    return GetImmortal<LogStats>();
+}
+
+} // namespace Vorl

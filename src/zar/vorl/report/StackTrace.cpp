@@ -1,0 +1,72 @@
+#include <vorl/report/StackTrace.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include <backtrace.h>
+#include <cxxabi.h>
+
+#include <vorl/report/Message.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+constexpr std::string_view cReportFunctions[] = { "RaiseException", "Vorl::Abort", "Vorl::Assert" };
+constexpr const char* cUnknown = "??";
+
+void IgnoreError( void*, const char*, int ) {}
+
+backtrace_state* GetBacktraceState()
+{
+    static backtrace_state* const state = backtrace_create_state( nullptr, 1, &IgnoreError, nullptr );
+    return state;
+}
+
+/// Cuts the parameters off a demangled name: "Vorl::Find(int) const" is "Vorl::Find".
+std::string_view WithoutParameters( std::string_view name )
+{
+    std::size_t position = name.rfind( ')' );
+    if ( position == name.npos )
+        return name;
+    for ( int depth = 1; depth > 0 && position > 0; )
+    {
+        const char character = name[--position];
+        depth += ( character == ')' ) - ( character == '(' );
+    }
+    return name.substr( 0, position );
+}
+
+int OnFrame( void* context, std::uintptr_t address, const char* file, int line, const char* function )
+{
+    if ( address == std::uintptr_t( -1 ) )
+        return 0;
+    if ( !function )
+        backtrace_syminfo(
+            GetBacktraceState(), address,
+            []( void* found, std::uintptr_t, const char* symbol, std::uintptr_t, std::uintptr_t )
+            { *static_cast<const char**>( found ) = symbol; },
+            &IgnoreError, &function );
+    char* demangled = function ? abi::__cxa_demangle( function, nullptr, nullptr, nullptr ) : nullptr;
+    const std::string_view name = demangled ? WithoutParameters( demangled ) : function ? function : cUnknown;
+    if ( std::ranges::find( cReportFunctions, name ) == std::end( cReportFunctions ) )
+    {
+        const std::string_view path = file ? file : cUnknown;
+        static_cast<Message*>( context )->Append(
+            path.substr( path.rfind( '/' ) + 1 ), ':', line, " - ", name, '\n' );
+    }
+    std::free( demangled );
+    return 0;
+}
+
+} // namespace
+
+[[gnu::noinline]] void CaptureStackTrace( Message& trace )
+{
+    backtrace_full( GetBacktraceState(), 1, &OnFrame, &IgnoreError, &trace );
+}
+
+} // namespace Vorl
