@@ -143,7 +143,7 @@ TEST( ConfigVariable, CallbacksMayChangeTheVariableAndItsCallbacks )
 
 TEST( ConfigVariable, IsReadWhileOtherThreadsSetIt )
 {
-    ConfigVariable<UtfString> text( "test_text", 0, UtfString( "", 0 ) );
+    ConfigVariable<UtfString> text( "test_text", 0, "" );
     ConfigVariable<float> number( "test_number", 0, 0 );
     const auto& place = number.GetValueRef();
     const auto set = [&]( char c )

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 #include <vorl/io/MemoryStream.h>
+#include <vorl/io/NativeFilePosix.h>
 
 #include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
 
 #include "TreeText.h"
 
@@ -119,11 +121,10 @@ TEST( PTreeReaderKvp, ReportsSmallerFaultsAndGoesOn )
     EXPECT_EQ( reports.TakeLines(), Texts{ "Syntax error: unexpected '}' character in line 1" } );
 }
 
-TEST( PTreeReaderKvp, ReadsAStreamFromItsPositionToTheEndOfABlock )
+void TestStream( SeekableStream& stream )
 {
     constexpr UtfStringView text = "head 0\na 1\nb\n{\nc 2\n}\nd 3\n";
-    MemoryStream stream;
-    stream.Write( text.data(), text.size() );
+    ASSERT_EQ( stream.Write( text.data(), text.size() ), std::int64_t( text.size() ) );
     stream.Seek( 7, SeekOrigin::Start );
 
     PTree tree;
@@ -133,12 +134,28 @@ TEST( PTreeReaderKvp, ReadsAStreamFromItsPositionToTheEndOfABlock )
     EXPECT_TRUE( PTreeReaderKvp( tree ).Read( &stream ) );
     EXPECT_EQ( TreeText( tree ), "a=1 b{c=2} d=3" );
     EXPECT_TRUE( PTreeReaderKvp( tree ).Read( &stream ) );
+    EXPECT_EQ( TreeText( tree ), "a=1 b{c=2} d=3" );
+}
+
+TEST( PTreeReaderKvp, ReadsAStreamFromItsPositionToTheEndOfABlock )
+{
+    MemoryStream memory;
+    TestStream( memory );
+
+    const TemporaryFolder folder;
+    NativeFilePosix file;
+    ASSERT_EQ( file.Open( folder / "text.kvp", FileMode::Create ), 1 );
+    TestStream( file );
+    file.Close();
 
     ReportRecorder reports;
-    EXPECT_FALSE( PTreeReaderKvp( tree ).Read( nullptr ) );
-    EXPECT_EQ(
-        reports.TakeAssertions(), Texts{ "ERROR: Invalid input stream (usually a file is missing)!" } );
-    EXPECT_EQ( TreeText( tree ), "a=1 b{c=2} d=3" );
+    PTree tree;
+    for ( SeekableStream* missing : std::initializer_list<SeekableStream*>{ nullptr, &file } )
+    {
+        EXPECT_FALSE( PTreeReaderKvp( tree ).Read( missing ) );
+        EXPECT_EQ(
+            reports.TakeAssertions(), Texts{ "ERROR: Invalid input stream (usually a file is missing)!" } );
+    }
 }
 
 } // namespace

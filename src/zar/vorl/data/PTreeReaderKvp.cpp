@@ -298,20 +298,26 @@ int KvpParser::GetLine( const char* place )
 
 bool PTreeReaderKvp::Read( SeekableStream* stream )
 {
-    if ( !stream )
+    const std::int64_t start = stream ? stream->Tell() : -1; // as a closed file answers
+    if ( start < 0 )
     {
         Assert( "ERROR: Invalid input stream (usually a file is missing)!" );
         return false;
     }
-    const std::int64_t start = stream->Tell();
     const std::int64_t size = stream->GetSize() - start;
     if ( size <= 0 )
         return true;
-    MemoryStream text;
-    text.Resize( size );
-    const std::int64_t count = stream->Read( text.GetData(), size );
+    UtfStringView text;
+    MemoryStream buffer;
+    if ( const auto* memory = dynamic_cast<const MemoryStream*>( stream ) )
+        text = UtfStringView( memory->GetData() + start, std::size_t( size ) );
+    else
+    {
+        buffer.Resize( size );
+        text = UtfStringView( buffer.GetData(), std::size_t( stream->Read( buffer.GetData(), size ) ) );
+    }
     std::size_t end;
-    const bool isWhole = Read( UtfStringView( text.GetData(), std::size_t( count ) ), &end );
+    const bool isWhole = Read( text, &end );
     stream->Seek( start + std::int64_t( end ), SeekOrigin::Start );
     return isWhole;
 }
