@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
 
+#include <vorl/math/Cone.h>
 #include <vorl/math/Frustum.h>
 
 #include "Near.h"
@@ -44,4 +45,37 @@ TEST( Frustum, MovesItsPlanesOutwards )
     ReportRecorder reports;
     EXPECT_THROW( frustum.GetPlane( 6 ), std::out_of_range );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "idx < PLANE_COUNT" } );
+}
+
+TEST( Frustum, SeesWhatNoPlaneHasBehindIt )
+{
+    Frustum cube; // from -1 to 1
+    cube.planes[0] = { { 1, 0, 0 }, 1 };
+    cube.planes[1] = { { -1, 0, 0 }, 1 };
+    cube.planes[2] = { { 0, 1, 0 }, 1 };
+    cube.planes[3] = { { 0, -1, 0 }, 1 };
+    cube.planes[4] = { { 0, 0, 1 }, 1 };
+    cube.planes[5] = { { 0, 0, -1 }, 1 };
+    for ( const auto& [x, seen] :
+        { std::pair( 0.0f, true ), { 1.4f, true }, { 1.6f, false }, { -1.6f, false } } )
+    {
+        EXPECT_EQ( cube.CanSee( Aabb{ { 0, x, 0 }, Vector3( 0.5f ) } ), seen ) << x;
+        EXPECT_EQ( cube.CanSee( Sphere{ 0.5f, { 0, 0, x } } ), seen ) << x;
+    }
+}
+
+TEST( Cone, FitsIntoItsBounds )
+{
+    const Aabb bounds = Cone( { 1, 1, 1 }, { 0, 0, 2 }, Degree{ 90 } ).GetBounds();
+    EXPECT_PRED2( Near, bounds.GetMin(), Vector3( -1, -1, 1 ) );
+    EXPECT_PRED2( Near, bounds.GetMax(), Vector3( 3, 3, 3 ) );
+    // Slanted, the edge of the base reaches equally far along all three axes.
+    const Aabb slanted = Cone( {}, Vector3( 1 ), Degree{ 90 } ).GetBounds();
+    EXPECT_PRED2( Near, slanted.GetMax(), Vector3( 1 + std::sqrt( 2.0f ) ) );
+
+    ReportRecorder reports;
+    Cone( {}, { 1, 0, 0 }, Degree{ 0 } );
+    Cone( {}, { 1, 0, 0 }, Degree{ 180 } );
+    EXPECT_EQ( reports.TakeAssertions(),
+        ( Texts{ "m_halfAngle.ValueInRadians( ) > 0", "m_halfAngle.ValueInRadians( ) < M_PI_2" } ) );
 }

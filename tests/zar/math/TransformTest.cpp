@@ -73,7 +73,7 @@ TEST( Transform, LooksAlongADirectionWithItsHeadUp )
     Transform transform = cParent;
     transform.LookAlong( {} );
     EXPECT_EQ( transform, cParent );
-    EXPECT_EQ( reports.TakeAssertions(), Texts{ "m.Determinant() > 0.95f" } );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "m.Determinant( ) > 0.95f" } );
 }
 
 TEST( Transform, BlendsTheShortWayRound )

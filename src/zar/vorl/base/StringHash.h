@@ -50,8 +50,7 @@ public:
 
     constexpr auto operator<=>( const StringHash& ) const = default;
 
-private:
-    std::uint32_t m_hash = 0;
+    std::uint32_t m_hash = 0; // public, so that it can be described as a field
 };
 
 /// The same hash folded to 16 bits; reflected fields are keyed by it.

@@ -3,7 +3,7 @@
 namespace Vorl::Math
 {
 
-/// What one degree measures in radians, and the half of it exactly what it measures as a half angle.
+/// What a degree measures in radians: the float next above the exact value, which all angles are turned with.
 inline constexpr float cRadiansPerDegree = 0.017453294f;
 
 /// An angle in degrees.

@@ -9,9 +9,11 @@ namespace Vorl::Math
 
 Plane& Frustum::GetPlane( unsigned idx )
 {
-    VORL_ASSERT( idx < PLANE_COUNT );
     if ( idx >= PLANE_COUNT )
-        throw std::out_of_range( "Frustum::GetPlane" );
+    {
+        Assert( "idx < PLANE_COUNT" );
+        throw std::out_of_range( "a frustum has six planes" );
+    }
     return planes[idx];
 }
 

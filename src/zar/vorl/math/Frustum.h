@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
+
 #include <vorl/math/Plane.h>
+#include <vorl/math/Sphere.h>
 
 namespace Vorl::Math
 {
@@ -22,6 +25,19 @@ struct Frustum
     {
         for ( Plane& plane : planes )
             plane.d += margin;
+    }
+
+    /// Whether no plane has the whole box behind it. Near an edge that can hold for a box outside as well.
+    bool CanSee( const Aabb& box ) const
+    {
+        return std::ranges::none_of( planes, [&]( const Plane& plane ) { return plane.GetSide( box ) < 0; } );
+    }
+
+    /// The same for a sphere; the planes' normals have length 1.
+    constexpr bool CanSee( const Sphere& sphere ) const
+    {
+        return std::ranges::all_of( planes,
+            [&]( const Plane& plane ) { return plane.GetSignedValue( sphere.center ) >= -sphere.r; } );
     }
 
     constexpr bool operator==( const Frustum& ) const = default;

@@ -52,7 +52,7 @@ Quaternion Quaternion::FromDirection( const Vector3& direction )
     }
     const Vector3 side( front.z, 0, -front.x );
     // Straight up and down every side is horizontal.
-    const Vector3 y = side.Length() > cLengthEpsilon ? side.Normalized() : Vector3( 0, 0, -1 );
+    const Vector3 y = side.Length() > cLengthEpsilon ? side.Normalized() : Perpendicular( front );
     return FromRotationMatrix( Matrix3::FromColumns( front, y, Cross( front, y ).Normalized() ) );
 }
 

@@ -42,14 +42,13 @@ Transform Transform::Blend( const Transform& from, const Transform& to, float t 
 void Transform::LookAlong( const Vector3& direction, const Vector3& up )
 {
     const Vector3 x = direction.Normalized();
-    Vector3 z = Cross( x, up );
-    if ( z.Length() < 0.001f )
-        z = x.y * x.y + x.z * x.z >= 1.4210855e-14f ? Vector3( 0, x.z, -x.y ) : Vector3( -x.z, 0, x.x );
-    z = z.Normalized();
+    const Vector3 side = Cross( x, up );
+    const Vector3 z = side.Length() < 0.001f ? Perpendicular( x ) : side.Normalized();
     const Matrix3 m = Matrix3::FromColumns( x, Cross( z, x ).Normalized(), z );
-    VORL_ASSERT( m.Determinant() > 0.95f );
     if ( m.Determinant() > 0.95f )
         orientation = Quaternion::FromRotationMatrix( m );
+    else
+        Assert( "m.Determinant( ) > 0.95f" );
 }
 
 } // namespace Vorl::Math

@@ -43,4 +43,11 @@ constexpr Vector3 Cross( const Vector3& a, const Vector3& b )
     return { a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x };
 }
 
+/// A direction at a right angle to another.
+inline Vector3 Perpendicular( const Vector3& vector )
+{
+    const Vector3 side( 0, vector.z, -vector.y );
+    return ( Dot( side, side ) >= 1.4210855e-14f ? side : Vector3( -vector.z, 0, vector.x ) ).Normalized();
+}
+
 } // namespace Vorl::Math
