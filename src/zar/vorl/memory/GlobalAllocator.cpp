@@ -8,7 +8,7 @@ namespace Vorl
 {
 
 constinit Undestroyed<GlobalAllocator> gGlobalAllocator;
-constinit thread_local ThreadCache* tThreadCache = nullptr;
+constinit thread_local ThreadCache* tThreadCache [[gnu::tls_model( "initial-exec" )]] = nullptr;
 
 namespace
 {
@@ -28,22 +28,22 @@ struct AtThreadEnd
     }
 };
 
-/// The thread's cache, which it gets with its first request. What runs at the thread's end, after the cache
-/// has been given back, borrows one for each request.
-class CacheUse
+/// A cache for a thread that has none. A thread keeps it from its first request on; what runs at its end,
+/// when it has given the cache back, borrows one for each request.
+class NewCache
 {
 public:
-    CacheUse()
-        : m_cache( tThreadCache ? tThreadCache : ThreadCache::Acquire() )
+    NewCache()
+        : m_cache( ThreadCache::Acquire() )
     {
-        if ( tThreadCache || tThreadEnded || !m_cache )
+        if ( tThreadEnded || !m_cache )
             return;
         tThreadCache = m_cache;
         static thread_local AtThreadEnd atThreadEnd;
         static_cast<void>( atThreadEnd );
     }
 
-    ~CacheUse()
+    ~NewCache()
     {
         if ( m_cache && !tThreadCache )
             m_cache->Release();
@@ -57,19 +57,52 @@ private:
 
 } // namespace
 
-void* GlobalAllocator::AllocateSlowly( std::size_t size, std::size_t alignment )
+void* GlobalAllocator::AllocateWithoutCache( std::size_t size, std::size_t alignment )
 {
-    const CacheUse use;
-    ThreadCache* cache = use.Get();
-    if ( !cache || size == 0 )
+    const NewCache cache;
+    return cache.Get() ? Allocate( *cache.Get(), size, alignment ) : nullptr;
+}
+
+void GlobalAllocator::DeallocateWithoutCache( BlockHeader* block )
+{
+    // When there is no memory for a cache, the block is lost.
+    if ( const NewCache cache; cache.Get() && !cache.Get()->Deallocate( block ) )
+        Deallocate( *cache.Get(), block );
+}
+
+void* GlobalAllocator::Allocate( ThreadCache& cache, std::size_t size, std::size_t alignment )
+{
+    if ( size == 0 )
         return nullptr;
-    if ( alignment <= 16 && size <= ThreadCache::cLargestSize )
+    if ( size <= ThreadCache::cLargestSize && alignment <= 16 )
     {
-        void* block = cache->Allocate( size );
-        if ( block || ( Refill( *cache, size ) && ( block = cache->Allocate( size ) ) ) )
+        void* block = cache.Allocate( size );
+        if ( block || ( Refill( cache, size ) && ( block = cache.Allocate( size ) ) ) )
             return block;
     }
-    return AllocateLarge( *cache, size, alignment );
+    return AllocateLarge( cache, size, alignment );
+}
+
+void GlobalAllocator::Deallocate( ThreadCache& cache, BlockHeader* block )
+{
+    if ( block->mark >> 32 == cLargeMark )
+    {
+        const std::size_t room = std::uint32_t( block->mark );
+        cache.CountLargeDeallocation( block->size );
+        block->mark = ThreadCache::cFreeMark;
+        AlignedDeallocate( reinterpret_cast<std::byte*>( block + 1 ) - room );
+    }
+    else if ( block->mark == ThreadCache::cSmallMark && block->size - 1 < ThreadCache::cLargestSize )
+    {
+        ThreadCache::FreeBlocks& free = cache.GetFreeBlocks( block->size );
+        free.count -= FreeBatches::cSize;
+        m_batches[ThreadCache::GetClass( block->size )].Push( free.blocks + free.count );
+        cache.Deallocate( block );
+    }
+    else if ( block->mark == ThreadCache::cFreeMark )
+        Assert( "!CheckMagicBlock( newHeadBlock )" );
+    else
+        Assert( "The freed block is not the allocator's" );
 }
 
 bool GlobalAllocator::Refill( ThreadCache& cache, std::size_t size )
@@ -102,35 +135,6 @@ void* GlobalAllocator::AllocateLarge( ThreadCache& cache, std::size_t size, std:
     block[-1] = { size, cLargeMark << 32 | room };
     cache.CountLargeAllocation( size );
     return block;
-}
-
-void GlobalAllocator::DeallocateSlowly( BlockHeader* block )
-{
-    const CacheUse use;
-    ThreadCache* cache = use.Get();
-    if ( !cache )
-        return; // no memory even for a new thread's cache: the block is lost
-    if ( cache->Deallocate( block ) )
-        return;
-
-    if ( block->mark == ThreadCache::cSmallMark && block->size - 1 < ThreadCache::cLargestSize )
-    {
-        ThreadCache::FreeBlocks& free = cache->GetFreeBlocks( block->size );
-        free.count -= FreeBatches::cSize;
-        m_batches[ThreadCache::GetClass( block->size )].Push( free.blocks + free.count );
-        cache->Deallocate( block );
-    }
-    else if ( block->mark >> 32 == cLargeMark )
-    {
-        const std::size_t room = std::uint32_t( block->mark );
-        cache->CountLargeDeallocation( block->size );
-        block->mark = ThreadCache::cFreeMark;
-        AlignedDeallocate( reinterpret_cast<std::byte*>( block + 1 ) - room );
-    }
-    else if ( block->mark == ThreadCache::cFreeMark )
-        Assert( "!CheckMagicBlock( newHeadBlock )" );
-    else
-        Assert( "The freed block is not the allocator's" );
 }
 
 void GlobalAllocator::GetStats( AllocatorStats& stats ) const

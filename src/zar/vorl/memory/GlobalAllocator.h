@@ -33,8 +33,12 @@ public:
     void GetStats( AllocatorStats& stats ) const override;
 
 private:
-    void* AllocateSlowly( std::size_t size, std::size_t alignment );
-    void DeallocateSlowly( BlockHeader* block );
+    // What the thread's cache alone cannot do, and the same for a thread that has none.
+    void* Allocate( ThreadCache& cache, std::size_t size, std::size_t alignment );
+    void* AllocateWithoutCache( std::size_t size, std::size_t alignment );
+    void Deallocate( ThreadCache& cache, BlockHeader* block );
+    void DeallocateWithoutCache( BlockHeader* block );
+
     bool Refill( ThreadCache& cache, std::size_t size );
     void* AllocateLarge( ThreadCache& cache, std::size_t size, std::size_t alignment );
 
@@ -69,10 +73,13 @@ inline void GlobalAllocator::Deallocate( void* pointer )
 
 inline void* GlobalAllocator::Allocate( std::size_t size, std::size_t alignment, const ErrorLocation* )
 {
-    if ( ThreadCache* cache = tThreadCache; cache && alignment <= 16 ) [[likely]]
+    ThreadCache* cache = tThreadCache;
+    if ( !cache ) [[unlikely]]
+        return AllocateWithoutCache( size, alignment );
+    if ( alignment <= 16 ) [[likely]]
         if ( void* block = cache->Allocate( size ) ) [[likely]]
             return block;
-    return AllocateSlowly( size, alignment );
+    return Allocate( *cache, size, alignment );
 }
 
 inline void GlobalAllocator::Deallocate( void* pointer )
@@ -80,8 +87,11 @@ inline void GlobalAllocator::Deallocate( void* pointer )
     if ( !pointer )
         return;
     BlockHeader* block = static_cast<BlockHeader*>( pointer ) - 1;
-    if ( ThreadCache* cache = tThreadCache; !cache || !cache->Deallocate( block ) ) [[unlikely]]
-        DeallocateSlowly( block );
+    ThreadCache* cache = tThreadCache;
+    if ( !cache ) [[unlikely]]
+        DeallocateWithoutCache( block );
+    else if ( !cache->Deallocate( block ) ) [[unlikely]]
+        Deallocate( *cache, block );
 }
 
 #endif

@@ -3,7 +3,6 @@
 #include <new>
 
 #include <vorl/memory/CountingAllocator.h>
-#include <vorl/memory/ProfilingAllocator.h>
 
 namespace Vorl
 {
@@ -14,12 +13,6 @@ namespace
 constinit std::atomic<ThreadCache*> gCaches = nullptr;
 
 } // namespace
-
-void ThreadCache::Totals::AddLarge( std::size_t size )
-{
-    Add( large[AllocatorStats::GetIndex( size )], 1u );
-    Add( largeBytes, std::uint64_t( size ) );
-}
 
 ThreadCache* ThreadCache::Acquire()
 {

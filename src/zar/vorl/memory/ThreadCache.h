@@ -1,11 +1,10 @@
 #pragma once
 
 #include <vorl/memory/FreeBatches.h>
+#include <vorl/memory/ProfilingAllocator.h>
 
 namespace Vorl
 {
-
-struct AllocatorStats;
 
 /// The free small blocks that a thread keeps for itself, and its share of the heap's statistics, so that the
 /// usual request touches nothing that other threads use. A cache outlives its thread and serves the next one.
@@ -82,7 +81,11 @@ private:
         std::atomic<std::uint32_t> large[256] = {};              ///< by entry of the histogram
         std::atomic<std::uint64_t> largeBytes = 0;
 
-        void AddLarge( std::size_t size );
+        void AddLarge( std::size_t size )
+        {
+            Add( large[AllocatorStats::GetIndex( size )], 1u );
+            Add( largeBytes, std::uint64_t( size ) );
+        }
     };
 
     /// For counters that one thread writes and others read.
