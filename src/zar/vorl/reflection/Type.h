@@ -65,6 +65,7 @@ struct TypeOperations
     void* ( *fromSelfAware )( SelfAwareType* object );
 
     bool copyable;
+    bool polymorphic; ///< its objects begin with a pointer to a table of virtual functions
 };
 
 /// A member of a reflected type.

@@ -2,6 +2,7 @@
 
 #include <shared_mutex>
 
+#include <vorl/base/Map.h>
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/reflection/Type.h>
 
@@ -31,6 +32,9 @@ public:
     /// Takes a description in, unless its hash is taken; returns the one that stays.
     Type& AddType( std::unique_ptr<Type> type );
 
+    /// True when asked for the first time about a filed registration: each runs once.
+    bool BeginRegistration( TypeHash hash );
+
     /// Closes the fields of a type that has some: what adds more is reported.
     void FinishTypeRegistration( Type& type );
 
@@ -42,6 +46,7 @@ private:
 
     mutable std::shared_mutex m_mutex;
     UnorderedMap<TypeHash, std::unique_ptr<Type>> m_types;
+    FlatSet<TypeHash> m_registered;
 };
 
 TypeRegistry& GetTypeRegistry();

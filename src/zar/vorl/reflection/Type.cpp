@@ -1,0 +1,198 @@
+#include <vorl/reflection/Type.h>
+
+#include <cstring>
+
+#include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/TypeOperationsOf.h>
+#include <vorl/reflection/TypeRegistry.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// An object behind a field: of a self-aware class, the whole object with the type that it says it has.
+struct Referenced
+{
+    const Type* type;
+    void* object;
+
+    Referenced( const Field& field, const void* owner )
+        : type( field.GetType() )
+        , object( type->GetOperations().dereference(
+              const_cast<void*>( field.GetStorage( owner ) ), field.GetPointerKind() ) )
+    {
+        if ( !object || !type->GetOperations().toSelfAware )
+            return;
+        SelfAwareType* self = type->GetOperations().toSelfAware( object );
+        const Type* dynamicType = type->GetRegistry().FindType( self->GetTypeHash() );
+        if ( !dynamicType || dynamicType == type || !dynamicType->GetOperations().fromSelfAware )
+            return;
+        type = dynamicType;
+        object = type->GetOperations().fromSelfAware( self );
+    }
+};
+
+int CompareFields( const void* left, const void* right, const Type& type )
+{
+    bool anyField = false;
+    for ( const Type* level = &type; level; level = level->GetBaseType() )
+    {
+        const void* leftPart = type.ToBase( const_cast<void*>( left ), *level );
+        const void* rightPart = type.ToBase( const_cast<void*>( right ), *level );
+        for ( const auto& [key, field] : level->GetFields() )
+        {
+            anyField = true;
+            const Referenced first( field, leftPart );
+            const Referenced second( field, rightPart );
+            if ( !first.object || !second.object )
+                continue;
+            if ( first.type != second.type )
+                return 1;
+            if ( const int order = first.type->CompareValues( first.object, second.object ) )
+                return order;
+        }
+    }
+    if ( anyField )
+        return 0;
+    if ( type.GetAccessor() || type.GetCustomSerializer() )
+        return 1;
+    return type.IsStruct() ? 0 : std::memcmp( left, right, type.GetSize() );
+}
+
+} // namespace
+
+void EnumInfo::AddValue( UtfStringView name, std::int64_t value )
+{
+    VORL_ASSERT( m_underlyingType );
+    m_values.push_back( { name, value } );
+}
+
+const UtfString* EnumInfo::FindName( std::int64_t value ) const
+{
+    for ( const Value& known : m_values )
+        if ( known.value == value )
+            return &known.name;
+    return nullptr;
+}
+
+const std::int64_t* EnumInfo::FindValue( UtfStringView name ) const
+{
+    for ( const Value& known : m_values )
+        if ( known.name == name )
+            return &known.value;
+    return nullptr;
+}
+
+Type::Type( TypeRegistry& registry, const char* name, TypeHash hash, std::size_t size, std::size_t alignment,
+    const TypeOperations& operations )
+    : m_registry( registry )
+    , m_name( name )
+    , m_hash( hash )
+    , m_size( size )
+    , m_alignment( alignment )
+    , m_operations( operations )
+    , m_compare( &CompareFields )
+{
+}
+
+Type::~Type() = default;
+
+bool Type::HasBase( const Type* other ) const
+{
+    if ( !other )
+        return false;
+    for ( const Type* type = this; type; type = type->m_baseType )
+        if ( type->m_hash == other->m_hash )
+            return true;
+    return false;
+}
+
+const Field* Type::FindField( UtfStringView name ) const
+{
+    const std::uint16_t key = ComputeStringHash16( name );
+    for ( const Type* type = this; type; type = type->m_baseType )
+    {
+        const auto found = type->m_fields.find( key );
+        if ( found == type->m_fields.end() )
+            continue;
+        if ( found->second.GetName() == name )
+            return &found->second;
+        for ( const std::unique_ptr<Field>& stray : type->m_strayFields )
+            if ( stray->GetName() == name )
+                return stray.get();
+    }
+    return nullptr;
+}
+
+void* Type::ToBase( void* object, const Type& base ) const
+{
+    const Type* type = this;
+    while ( type != &base )
+    {
+        if ( !type->m_baseType ) [[unlikely]]
+        {
+            Assert( Message( "type `", m_name, "` has no base `", base.m_name, "`" ) );
+            return nullptr;
+        }
+        object = type->m_toBase( object );
+        type = type->m_baseType;
+    }
+    return object;
+}
+
+Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
+{
+    if ( m_flags & TF_SEALED )
+        Assert( Message( "Possible type collision detected: ", m_name ) );
+
+    const std::uint16_t key = ComputeStringHash16( name );
+    const auto present = m_fields.find( key );
+    const bool keyTaken = present != m_fields.end();
+    if ( keyTaken && present->second.GetName() == UtfStringView( name ) )
+        return present->second;
+
+    for ( const auto& [otherKey, other] : m_fields )
+        if ( other.GetOffset() == offset )
+        {
+            Assert( Message( "ERROR: trying to add field with name: `", name,
+                "` but there is already field with same offset added: `", other.GetName(), "`" ) );
+            break;
+        }
+
+    Field field( name, type, offset, pointerKind );
+    if ( !keyTaken )
+        return m_fields.emplace( key, std::move( field ) ).first->second;
+    Assert( Message( "ERROR: fields `", name, "` and `", present->second.GetName(), "` of type `", m_name,
+        "` have the same key; rename one of them" ) );
+    return *m_strayFields.emplace_back( std::make_unique<Field>( std::move( field ) ) );
+}
+
+void Type::SetBaseType( Type& base, void* ( *toBase )( void* object ) )
+{
+    if ( base.HasBase( this ) )
+    {
+        Assert( "!baseType->HasBase( this )" );
+        return;
+    }
+    base.m_flags |= TF_HAS_DERIVED;
+    m_baseType = &base;
+    m_toBase = toBase;
+    m_flags |= base.m_flags & TF_SELF_AWARE;
+}
+
+void AbortNotConstructible( const char* typeName, bool abstract, const char* how )
+{
+    Abort( Message(
+        "ERROR: ", abstract ? " ABSTRACT" : "", " type: `", typeName, "` is not ", how, " constructible" ) );
+}
+
+void Type::SetAccessor( std::unique_ptr<ContainerAccessor> accessor )
+{
+    m_accessor = std::move( accessor );
+}
+
+} // namespace Vorl

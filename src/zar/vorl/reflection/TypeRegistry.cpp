@@ -1,0 +1,86 @@
+#include <vorl/reflection/TypeRegistry.h>
+
+#include <algorithm>
+#include <mutex>
+
+#include <vorl/base/SingletonFactory.h>
+#include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/TypeBuilder.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+template<class... Types>
+void CreateTypes( TypeRegistry& registry )
+{
+    ( registry.EditType<Types>(), ... );
+}
+
+} // namespace
+
+TypeRegistry::TypeRegistry()
+{
+    CreateTypes<char, unsigned char, short, unsigned short, int, unsigned, float, double, bool, char16_t,
+        std::uint64_t, signed char, std::int64_t>( *this );
+}
+
+TypeRegistry::~TypeRegistry() = default;
+
+const Type* TypeRegistry::FindType( TypeHash hash ) const
+{
+    return Find( hash );
+}
+
+const Type* TypeRegistry::FindTypeByName( UtfStringView name ) const
+{
+    return Find( ToTypeHash( name ) );
+}
+
+Type* TypeRegistry::Find( TypeHash hash ) const
+{
+    const std::shared_lock lock( m_mutex );
+    const auto found = m_types.find( hash );
+    return found == m_types.end() ? nullptr : found->second.get();
+}
+
+Type& TypeRegistry::AddType( std::unique_ptr<Type> type )
+{
+    const TypeHash hash = type->GetHash();
+    const std::lock_guard lock( m_mutex );
+    return *m_types.try_emplace( hash, std::move( type ) ).first->second;
+}
+
+bool TypeRegistry::BeginRegistration( TypeHash hash )
+{
+    const std::lock_guard lock( m_mutex );
+    return m_registered.insert( hash ).second;
+}
+
+void TypeRegistry::FinishTypeRegistration( Type& type )
+{
+    if ( !type.GetFields().empty() )
+        type.AddFlags( TF_SEALED );
+}
+
+Vector<const Type*> TypeRegistry::GetTypes() const
+{
+    Vector<const Type*> types;
+    {
+        const std::shared_lock lock( m_mutex );
+        types.reserve( m_types.size() );
+        for ( const auto& [hash, type] : m_types )
+            types.push_back( type.get() );
+    }
+    std::ranges::sort( types, {}, []( const Type* type ) { return UtfStringView( type->GetName() ); } );
+    return types;
+}
+
+TypeRegistry& GetTypeRegistry()
+{
+    return *GetSingleton<TypeRegistry>();
+}
+
+} // namespace Vorl
