@@ -15,13 +15,14 @@ set( VORL_INCLUDE_ROOT "${CMAKE_SOURCE_DIR}/build/include" )
 
 function( vorl_module_name FOLDER OUT )
     string( REGEX REPLACE "^src/([^/]+)/vorl/" "\\1_" name "${FOLDER}" )
+    string( REGEX REPLACE "^tools/src/" "" name "${name}" )
     string( REPLACE "/" "_" name "${name}" )
     set( ${OUT} "${name}" PARENT_SCOPE )
 endfunction()
 
 # NAME_headers: what others see of a module.
 function( vorl_module_headers NAME FOLDER )
-    string( REGEX REPLACE "^src/[^/]+/" "" view "${FOLDER}" )
+    string( REGEX REPLACE "^(src/[^/]+|tools/src)/" "" view "${FOLDER}" )
     set( root "${VORL_INCLUDE_ROOT}/${NAME}" )
     get_filename_component( parent "${root}/${view}" DIRECTORY )
     file( MAKE_DIRECTORY "${parent}" )

@@ -295,7 +295,13 @@ Scene Import( std::span<const char> file )
     const aiScene* source = importer.ReadFileFromMemory(
         file.data(), file.size(), aiProcess_Triangulate | aiProcess_GenSmoothNormals, "fbx" );
     if ( !source || !source->mRootNode )
-        throw std::runtime_error( importer.GetErrorString() );
+    {
+        // The parser quotes what it stumbled over.
+        std::string reason = importer.GetErrorString();
+        std::ranges::replace_if(
+            reason, []( unsigned char c ) { return c < ' ' || c > '~'; }, '?' );
+        throw std::runtime_error( "it is damaged or no FBX scene (" + reason + ")" );
+    }
 
     Scene out;
     NodeIndices nodes;

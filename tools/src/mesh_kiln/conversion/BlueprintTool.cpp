@@ -1,0 +1,48 @@
+#include "BlueprintTool.h"
+
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+
+#include <spawn.h>
+#include <unistd.h>
+
+namespace MeshKiln
+{
+
+namespace
+{
+
+constexpr const char* ToolPath = "tools/bin/ShapeDesk.exe";
+
+/// Below the project's root, which is the first folder above this program that has the tool.
+std::string FindTool()
+{
+    for ( std::filesystem::path folder = std::filesystem::read_symlink( "/proc/self/exe" );
+          folder.has_relative_path(); )
+    {
+        folder = folder.parent_path();
+        if ( std::filesystem::exists( folder / ToolPath ) )
+            return folder / ToolPath;
+    }
+    throw std::runtime_error( std::string( "No blueprint was created: there is no \"" ) + ToolPath + "\"." );
+}
+
+} // namespace
+
+void StartBlueprintTool( const std::vector<std::string>& meshFiles )
+{
+    std::vector<std::string> arguments{ FindTool() };
+    for ( const std::string& file : meshFiles )
+        arguments.push_back( "create_blueprint=" + std::filesystem::absolute( file ).string() );
+    std::vector<char*> pointers;
+    for ( std::string& argument : arguments )
+        pointers.push_back( argument.data() );
+    pointers.push_back( nullptr );
+    pid_t process;
+    if ( const int error = posix_spawn( &process, pointers[0], nullptr, nullptr, pointers.data(), environ ) )
+        throw std::runtime_error( "No blueprint was created: \"" + arguments[0] + "\" cannot be started (" +
+                                  std::strerror( error ) + ")." );
+}
+
+} // namespace MeshKiln

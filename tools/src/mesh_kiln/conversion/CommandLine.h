@@ -1,0 +1,28 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+namespace MeshKiln
+{
+
+/// The line that tells how the program is called.
+inline constexpr const char* Usage = "<in_fbx> <export_mesh> <export_skeleton> <export_collisions> "
+                                     "<create_blueprint> <removeBonesWithNoInfualnce>";
+
+/// What is asked for. The switches that the command line leaves out stay as they are here.
+struct Options
+{
+    std::string input;
+    bool exportMesh = true;
+    bool exportSkeleton = true;
+    bool exportCollisions = true;
+    bool createBlueprint = false;
+    bool removeIdleBones = false;
+};
+
+/// Reads the arguments after the program's name, of which there is at least one. Switches are 1 or 0, "true"
+/// or "false". Throws std::runtime_error with a sentence for anything else.
+Options ParseCommandLine( std::span<const std::string> arguments );
+
+} // namespace MeshKiln
