@@ -45,7 +45,10 @@ UtfString GetDocumentsFolder()
     // Desktops name the folder in the user's language and note the name here.
     UtfString settings = GetVariable( "XDG_CONFIG_HOME" );
     if ( settings.empty() )
-        AppendPath( settings = folder, ".config" );
+    {
+        settings = folder;
+        AppendPath( settings, ".config" );
+    }
     AppendPath( settings, "user-dirs.dirs" );
     std::ifstream lines( ToSystemPath( settings ).c_str() );
     for ( std::string line; std::getline( lines, line ); )
