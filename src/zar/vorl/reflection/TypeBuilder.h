@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/TypeOperationsOf.h>
 #include <vorl/reflection/TypeRegistrar.h>
 #include <vorl/reflection/TypeRegistry.h>
@@ -177,17 +178,58 @@ private:
     Type& m_type;
 };
 
-/// Fills in the description of a type: runs its Describe.
+/// The accessor of a container type; null for all other types. ContainerTypes.h has the containers'.
+template<class T>
+struct AccessorOf
+{
+    static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& ) { return nullptr; }
+};
+
+/// Whether a type's Describe runs when its description is made, without being filed: so do those of
+/// enumerations, which may have none, and of pairs.
+template<class T>
+inline constexpr bool cDescribedWhenMade = std::is_enum_v<T>;
+
+/// Lets a type describe itself.
+template<class T>
+void DescribeType( Type& type )
+{
+    TypeBuilder<T> builder( type );
+    if constexpr ( requires { T::Describe( builder ); } )
+        T::Describe( builder );
+    else if constexpr ( !std::is_enum_v<T> || requires { Describe( builder ); } )
+        Describe( builder );
+}
+
+/// The description of a type as far as the type itself tells; for most everything but fields and base.
+template<class T>
+std::unique_ptr<Type> CreateType( TypeRegistry& registry )
+{
+    constexpr TypeHash cHash = GetTypeHash<T>();
+    constexpr bool cIsText = cHash == ToTypeHash( "String" ) || cHash == ToTypeHash( "NarrowString" ) ||
+                             cHash == ToTypeHash( "IdString" );
+    auto type = std::make_unique<Type>(
+        registry, GetTypeName<T>(), cHash, sizeof( T ), alignof( T ), OperationsOf<T>::Get() );
+    if constexpr ( std::is_class_v<T> && !cIsText )
+        type->AddFlags( TF_STRUCT );
+    if constexpr ( std::is_base_of_v<SelfAwareType, T> )
+        type->AddFlags( TF_SELF_AWARE );
+    if constexpr ( std::is_enum_v<T> )
+        type->EditEnumInfo().m_underlyingType = registry.GetType<std::underlying_type_t<T>>();
+    type->SetAccessor( AccessorOf<T>::Create( registry ) );
+    if constexpr ( cDescribedWhenMade<T> )
+        DescribeType<T>( *type );
+    return type;
+}
+
+/// Makes the description of a type complete. Done twice, its fields are reported.
 template<class T>
 void RegisterType( TypeRegistry& registry )
 {
     Type& type = registry.EditType<T>();
     registry.FinishTypeRegistration( type );
-    TypeBuilder<T> builder( type );
-    if constexpr ( requires { T::Describe( builder ); } )
-        T::Describe( builder );
-    else
-        Describe( builder );
+    if constexpr ( !cDescribedWhenMade<T> )
+        DescribeType<T>( type );
     registry.FinishTypeRegistration( type );
 }
 

@@ -16,6 +16,10 @@
 namespace Vorl
 {
 
+/// What a type describes itself to; a header that only declares `Describe` needs no more than this.
+template<class T>
+class TypeBuilder;
+
 /// A text of N bytes that can be joined while compiling.
 template<std::size_t N>
 struct FixedText

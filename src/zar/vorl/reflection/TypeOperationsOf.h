@@ -1,11 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <type_traits>
 
 #include <vorl/memory/SharedPtr.h>
-#include <vorl/reflection/ContainerAccessor.h>
-#include <vorl/reflection/TypeRegistry.h>
+#include <vorl/reflection/Type.h>
 
 namespace Vorl
 {
@@ -16,13 +14,6 @@ namespace Vorl
 template<class T>
 struct IsCopyable : std::is_copy_constructible<T>
 {
-};
-
-/// The accessor of a container type; null for all other types. ContainerTypes.h has the containers'.
-template<class T>
-struct AccessorOf
-{
-    static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& ) { return nullptr; }
 };
 
 /// Reports "ERROR:  type: `NAME` is not DEFAULT constructible" and the like, and ends the run.
@@ -99,22 +90,5 @@ struct OperationsOf
         return operations;
     }
 };
-
-/// The description of a type as far as the type itself tells: everything but fields and base.
-template<class T>
-std::unique_ptr<Type> CreateType( TypeRegistry& registry )
-{
-    auto type = std::make_unique<Type>(
-        registry, GetTypeName<T>(), GetTypeHash<T>(), sizeof( T ), alignof( T ), OperationsOf<T>::Get() );
-    if constexpr ( std::is_enum_v<T> )
-        type->EditEnumInfo().m_underlyingType = registry.GetType<std::underlying_type_t<T>>();
-    else if constexpr ( std::is_class_v<T> && !std::is_same_v<T, UtfString> &&
-                        !std::is_same_v<T, UtfString::Storage> )
-        type->AddFlags( TF_STRUCT );
-    if constexpr ( std::is_base_of_v<SelfAwareType, T> )
-        type->AddFlags( TF_SELF_AWARE );
-    type->SetAccessor( AccessorOf<T>::Create( registry ) );
-    return type;
-}
 
 } // namespace Vorl

@@ -49,6 +49,7 @@ Type* TypeRegistry::Find( TypeHash hash ) const
 Type& TypeRegistry::AddType( std::unique_ptr<Type> type )
 {
     const TypeHash hash = type->GetHash();
+    FinishTypeRegistration( *type );
     const std::lock_guard lock( m_mutex );
     return *m_types.try_emplace( hash, std::move( type ) ).first->second;
 }
