@@ -64,9 +64,29 @@ int OnFrame( void* context, std::uintptr_t address, const char* file, int line, 
 
 } // namespace
 
+[[gnu::noinline]] void CaptureStackAddresses( StackAddresses& stack, int skipped )
+{
+    const auto add = []( void* context, std::uintptr_t address )
+    {
+        auto& found = *static_cast<StackAddresses*>( context );
+        found.addresses[found.count++] = address;
+        return int( found.count == std::ssize( found.addresses ) );
+    };
+    stack.count = 0;
+    backtrace_simple( GetBacktraceState(), 1 + skipped, add, &IgnoreError, &stack );
+}
+
+void AppendStackTrace( Message& trace, const StackAddresses& stack )
+{
+    for ( int index = 0; index < stack.count; ++index )
+        backtrace_pcinfo( GetBacktraceState(), stack.addresses[index], &OnFrame, &IgnoreError, &trace );
+}
+
 [[gnu::noinline]] void CaptureStackTrace( Message& trace )
 {
-    backtrace_full( GetBacktraceState(), 1, &OnFrame, &IgnoreError, &trace );
+    StackAddresses stack;
+    CaptureStackAddresses( stack, 1 );
+    AppendStackTrace( trace, stack );
 }
 
 } // namespace Vorl

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include <vorl/application/ApplicationDesc.h>
+#include <vorl/application/ApplicationModule.h>
+#include <vorl/base/Vector.h>
+#include <vorl/platform/Stopwatch.h>
+
+namespace Vorl
+{
+
+/// The one application of a process: it starts, does its work or draws its frames, and ends in order.
+///
+///     int main( int count, char** arguments )
+///     {
+///         return RunApplication( MakeUnique<Converter>(), { arguments + 1, arguments + count } );
+///     }
+///
+/// A program does its work in PreRun and asks to exit at its end, or goes on in OnFrame.
+class ApplicationAbstract
+{
+public:
+    explicit ApplicationAbstract( ApplicationDesc desc );
+    virtual ~ApplicationAbstract();
+
+    ApplicationAbstract( const ApplicationAbstract& ) = delete;
+    ApplicationAbstract& operator=( const ApplicationAbstract& ) = delete;
+
+    /// The application, or null before it is constructed and after it is gone.
+    static ApplicationAbstract* Instance();
+
+    /// Takes the arguments that follow the program's name. False when the application cannot run.
+    virtual bool Initialize( Vector<UtfString> arguments );
+
+    /// PreRun, and then frames until somebody asks to exit. Answers the exit code.
+    int Run();
+
+    /// Ends what was started, the last first.
+    virtual void Shutdown();
+
+    /// Ends the application after the frame under way; from any thread, at any time. An exit code that tells
+    /// of a failure stays, whoever asks later.
+    void RequestExit( int exitCode = 0 );
+
+    bool IsExitRequested() const { return m_exitRequested; }
+
+    /// Halts the updates of the modules and the logic time, while the frames go on.
+    void SetPaused( bool paused ) { m_paused = paused; }
+
+    ApplicationDesc& GetDesc() { return m_desc; }
+
+    const Vector<UtfString>& GetArguments() const { return m_arguments; }
+
+    /// Gives a place to a module, and ends the one that had it. Null only does the latter.
+    void SetModule( ApplicationPlace place, UniquePtr<ApplicationModule> module );
+
+    /// The platform halts the application, and lets it go on.
+    virtual void OnSuspend();
+    virtual void OnResume();
+
+protected:
+    /// The program's work before the first frame.
+    virtual void PreRun() {}
+
+    /// The program's part of a frame.
+    virtual void OnFrame( float ) {}
+
+    /// Handles one message of the system; false when none was waiting.
+    virtual bool HandleMessage() { return false; }
+
+    /// Updates the modules in the order of their places.
+    void UpdatePlatform( float seconds, bool updateAudio = true );
+
+    /// Starts what a module of the engine has filed for the place, if any did.
+    void StartModule( ApplicationPlace place );
+
+    std::recursive_mutex m_mutex; ///< held while the modules change or work
+    UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
+
+private:
+    ApplicationDesc m_desc;
+    Vector<UtfString> m_arguments;
+    Stopwatch m_frameTimer;
+    std::atomic<bool> m_exitRequested = false;
+    std::atomic<int> m_exitCode = 0;
+    std::atomic<bool> m_paused = false;
+    bool m_hasHadFrame = false;
+};
+
+/// Initialize, Run and Shutdown; answers the exit code.
+int RunApplication( UniquePtr<ApplicationAbstract> application, Vector<UtfString> arguments );
+
+} // namespace Vorl

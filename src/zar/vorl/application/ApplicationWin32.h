@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vorl/application/ApplicationAbstract.h>
+#include <vorl/application/WindowWin32.h>
+
+namespace Vorl
+{
+
+class CrashHandler;
+
+/// The application with a window, the messages of the system and reports of its crashes.
+class ApplicationWin32 : public ApplicationAbstract
+{
+public:
+    explicit ApplicationWin32( ApplicationDesc desc );
+    ~ApplicationWin32() override;
+
+    bool Initialize( Vector<UtfString> arguments ) override;
+
+    const WindowWin32& GetWindow() const { return m_window; }
+
+protected:
+    /// Makes the window; a program without one never calls it.
+    void CreateAppWindow( UtfStringView title );
+
+    /// The window has another size, or covers the screen in another way.
+    virtual void OnDisplaySize( const DisplaySize& size );
+
+    bool HandleMessage() override;
+
+private:
+    static Win32::LRESULT WindowProcedure(
+        Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
+    Win32::LRESULT HandleWindowMessage(
+        Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
+
+    UniquePtr<CrashHandler> m_crashHandler;
+    WindowWin32 m_window;
+};
+
+} // namespace Vorl

@@ -1,0 +1,218 @@
+#include <vorl/application/CrashHandler.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <exception>
+
+#include <pthread.h>
+#include <semaphore.h>
+#include <unistd.h>
+
+#include <vorl/base/RunningScript.h>
+#include <vorl/io/NativeFilePosix.h>
+#include <vorl/io/Path.h>
+#include <vorl/platform/Thread.h>
+#include <vorl/platform/UserFolder.h>
+#include <vorl/platform/WindowScreenshot.h>
+#include <vorl/report/DeveloperBox.h>
+#include <vorl/report/LogFile.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/StackTrace.h>
+
+namespace Vorl
+{
+
+namespace
+{
+constexpr int cSignals[] = { SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL };
+
+/// What passes between the thread that crashes and the one that writes the report.
+struct Crash
+{
+    std::atomic<bool> hasHappened = false;
+    std::atomic<pthread_t> thread = 0;
+    std::atomic<pthread_t> writer = 0;
+    siginfo_t signal{};
+    std::atomic<const char*> message = nullptr; ///< of an abort
+    StackAddresses stack;
+    std::atomic<bool> isAsking = false; ///< a box is on the screen
+    sem_t started;                      ///< there is a crash, or the handler goes
+    sem_t hasStack;
+    sem_t written;
+    struct sigaction previous[std::size( cSignals )];
+    alignas( 16 ) char signalStack[64 * 1024]; ///< for when the main thread has used up its own
+};
+
+Crash g_crash;
+std::atomic<CrashHandler*> gs_crashHandler = nullptr;
+
+bool WaitSeconds( sem_t& semaphore, int seconds )
+{
+    timespec end;
+    clock_gettime( CLOCK_REALTIME, &end );
+    end.tv_sec += seconds;
+    return sem_timedwait( &semaphore, &end ) == 0;
+}
+
+void RestoreSignals()
+{
+    for ( std::size_t index = 0; index < std::size( cSignals ); ++index )
+        sigaction( cSignals[index], &g_crash.previous[index], nullptr );
+}
+
+/// Runs on the thread that crashed, with any lock held and any memory damaged.
+void OnSignal( int number, siginfo_t* info, void* )
+{
+    const pthread_t self = pthread_self();
+    if ( !g_crash.hasHappened.exchange( true ) )
+    {
+        g_crash.thread = self;
+        g_crash.signal = *info;
+        sem_post( &g_crash.started );
+        CaptureStackAddresses( g_crash.stack );
+    }
+    else if ( self != g_crash.thread && self != g_crash.writer )
+        for ( ;; )
+            pause(); // one crash is enough
+
+    // Also reached when taking the stack has crashed in turn, and when writing the report has.
+    sem_post( &g_crash.hasStack );
+    while ( self != g_crash.writer && !WaitSeconds( g_crash.written, 30 ) && g_crash.isAsking )
+        ;
+    RestoreSignals();
+    if ( info->si_code <= 0 )
+        raise( number ); // sent by somebody; a fault repeats itself
+}
+
+void OnAbort( const char* message )
+{
+    g_crash.message = message;
+    std::abort();
+}
+
+void OnTerminate()
+{
+    try
+    {
+        if ( std::current_exception() )
+            throw;
+    }
+    catch ( const std::exception& exception )
+    {
+        Abort( Message( "Unhandled exception: ", exception.what() ) );
+    }
+    catch ( ... )
+    {
+    }
+    Abort( "Unhandled exception" );
+}
+} // namespace
+
+CrashHandler::CrashHandler( UtfStringView applicationTitle, const WindowWin32& window )
+    : m_applicationTitle( applicationTitle )
+    , m_window( window )
+    , m_basePath( GetUserFolderPath() )
+{
+    VORL_ASSERT( !gs_crashHandler );
+    AppendPath( m_basePath, "crash_info" );
+    CreateDirectories( m_basePath );
+    const std::time_t now = std::time( nullptr );
+    char name[64];
+    std::strftime( name, sizeof( name ), "%Y-%m-%d_%H-%M-%S_", std::localtime( &now ) );
+    AppendPath( m_basePath, Message( name, getpid() ).View() );
+    m_reportPath = m_basePath + ".txt";
+    CaptureStackAddresses( g_crash.stack ); // prepares for the time when it matters
+
+    sem_init( &g_crash.started, 0, 0 );
+    sem_init( &g_crash.hasStack, 0, 0 );
+    sem_init( &g_crash.written, 0, 0 );
+    m_thread = std::thread( [this] { WaitForCrash(); } );
+    gs_crashHandler = this;
+
+    stack_t stack{};
+    sigaltstack( nullptr, &stack );
+    if ( stack.ss_flags & SS_DISABLE )
+    {
+        stack = { g_crash.signalStack, 0, sizeof( g_crash.signalStack ) };
+        sigaltstack( &stack, nullptr );
+    }
+
+    struct sigaction action
+    {
+    };
+
+    action.sa_sigaction = &OnSignal;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
+    for ( std::size_t index = 0; index < std::size( cSignals ); ++index )
+        sigaction( cSignals[index], &action, &g_crash.previous[index] );
+    m_previousFatalHandler = SetFatalHandler( &OnAbort );
+    m_previousTerminateHandler = std::set_terminate( &OnTerminate );
+}
+
+CrashHandler::~CrashHandler()
+{
+    std::set_terminate( m_previousTerminateHandler );
+    SetFatalHandler( m_previousFatalHandler );
+    RestoreSignals();
+    gs_crashHandler = nullptr;
+    sem_post( &g_crash.started );
+    m_thread.join();
+}
+
+void CrashHandler::WaitForCrash()
+{
+    SetCurrentThreadName( "CrashHandler" );
+    g_crash.writer = pthread_self();
+    while ( sem_wait( &g_crash.started ) != 0 )
+        ;
+    if ( !g_crash.hasHappened )
+        return;
+    WaitSeconds( g_crash.hasStack, 5 );
+    WriteReport();
+    sem_post( &g_crash.written );
+}
+
+void CrashHandler::WriteReport()
+{
+    const char* message = g_crash.message;
+    Message text( m_applicationTitle.View(), "\n" );
+    if ( message )
+        text.Append( "Abort: ", message );
+    else
+        text.Append(
+            "Signal: ", strsignal( g_crash.signal.si_signo ), " at address ", g_crash.signal.si_addr );
+    char threadName[64] = "";
+    pthread_getname_np( g_crash.thread, threadName, sizeof( threadName ) );
+    text.Append( "\nThread: ", threadName );
+    if ( const char* script = RunningScript::GetLastStarted(); *script )
+        text.Append( "\nLast script: ", script );
+    text.Append( "\n\nTrace:\n" );
+    AppendStackTrace( text, g_crash.stack );
+
+    NativeFilePosix file;
+    if ( file.Open( m_reportPath, FileMode::Create ) == 1 )
+        file.Write( text, std::int64_t( text.View().size() ) );
+    file.Close();
+    CreateMemDumpLog( ( m_basePath + ".log" ).c_str() );
+    SaveWindowScreenshot( m_window.handle, m_window.hasFocus, m_basePath + ".bmp" );
+
+    // An abort has asked already.
+    if ( !message && IsCrashDialogEnabled() && CanShowDeveloperBox() )
+    {
+        g_crash.isAsking = true;
+        ShowAssertDialog( DeveloperBoxKind::Message, text, "", "" );
+        g_crash.isAsking = false;
+    }
+}
+
+UtfString GetCrashDumpPath()
+{
+    if ( !gs_crashHandler )
+        VORL_ABORT( "gs_crashHandler != nullptr" );
+    return gs_crashHandler.load()->GetReportPath();
+}
+
+} // namespace Vorl

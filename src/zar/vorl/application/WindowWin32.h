@@ -1,0 +1,24 @@
+#pragma once
+
+#include <platform/win32/Types.h>
+
+#include <vorl/application/DisplaySize.h>
+#include <vorl/base/StringHash.h>
+
+namespace Vorl
+{
+
+/// The application's window.
+struct WindowWin32
+{
+    Win32::HWND handle = nullptr; ///< null until it is made
+    bool hasFocus = false;
+
+    /// Makes it with a client area of that size, in the middle of the screen. One that covers the screen has
+    /// no frame.
+    void Create( UtfStringView title, const DisplaySize& size,
+        Win32::LRESULT ( *procedure )( Win32::HWND, unsigned, Win32::WPARAM, Win32::LPARAM ) );
+    void Destroy();
+};
+
+} // namespace Vorl

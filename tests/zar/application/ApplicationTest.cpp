@@ -1,0 +1,168 @@
+#include "TestApplication.h"
+
+#include <thread>
+
+#include <platform/win32/Host.h>
+#include <platform/win32/Keyboard.h>
+#include <support/ReportRecorder.h>
+
+#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/perf/Profiler.h>
+
+using namespace Vorl;
+
+namespace
+{
+
+/// What happens to the application, as a text.
+std::string g_events;
+
+/// Takes some of the shell's places and tells what happens there.
+template<char Name>
+struct TestModule final : ApplicationModule
+{
+    TestModule() { g_events += { '+', Name }; }
+
+    ~TestModule() override { g_events += { '-', Name }; }
+
+    void Update( float ) override { g_events += Name; }
+
+    bool HandleWindowMessage( Win32::HWND, unsigned message, Win32::WPARAM wParam, Win32::LPARAM ) override
+    {
+        if ( message == Win32::WM_KEYDOWN )
+            g_events += { Name, ':', char( wParam ) };
+        return message != Win32::WM_KEYDOWN;
+    }
+
+    static UniquePtr<ApplicationModule> Make() { return MakeUnique<TestModule>(); }
+};
+
+const bool s_filed[] = {
+    FileApplicationModule( ApplicationPlace::FileSystem, &TestModule<'f'>::Make ),
+    FileApplicationModule( ApplicationPlace::Input, &TestModule<'i'>::Make ),
+    FileApplicationModule( ApplicationPlace::Lighting, &TestModule<'l'>::Make ),
+    FileApplicationModule( ApplicationPlace::Console, &TestModule<'c'>::Make ),
+};
+
+struct Application : testing::Test
+{
+    Application()
+    {
+        setenv( "HOME", ( m_home / "" ).c_str(), true );
+        Win32::GetHost().Reset();
+        g_events.clear();
+    }
+
+    const TemporaryFolder m_home;
+};
+
+} // namespace
+
+TEST_F( Application, StartsRunsAndEndsInOrder )
+{
+    int frames = 0;
+    const int exitCode = TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            g_events += " work ";
+            application.SetModule( ApplicationPlace::Sound, TestModule<'s'>::Make() );
+        },
+        [&]( TestApplication& application )
+        {
+            g_events += " frame ";
+            application.SetPaused( true );
+            if ( ++frames == 2 )
+                application.RequestExit();
+        } );
+    EXPECT_EQ( exitCode, 0 );
+    EXPECT_EQ( g_events, "+f+i work +s+l+cfsilc frame  frame -c-s-i-l-f" );
+    EXPECT_EQ( ApplicationAbstract::Instance(), nullptr );
+}
+
+TEST_F( Application, EndsBeforeTheFirstFrameWhenItsWorkIsDone )
+{
+    const int exitCode = TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            application.RequestExit( 3 );
+            application.RequestExit();
+        },
+        []( TestApplication& ) { FAIL(); } );
+    EXPECT_EQ( exitCode, 3 );
+    EXPECT_TRUE( Win32::GetHost().windows.empty() );
+}
+
+TEST_F( Application, EndsWhoeverAsksAndWhenever )
+{
+    for ( int delay = 0; delay < 50; ++delay )
+    {
+        auto application = MakeUnique<TestApplication>();
+        application->frame = []( TestApplication& ) { RunTaskAsync( PRIORITY_LOW, [] {} ).get(); };
+        std::thread asker(
+            [&, pointer = application.get()]
+            {
+                std::this_thread::sleep_for( std::chrono::microseconds( delay * 20 ) );
+                pointer->RequestExit();
+            } );
+        application->Initialize( {} );
+        application->Run();
+        asker.join();
+        application->Shutdown();
+    }
+}
+
+TEST_F( Application, GetsTheMessagesOfItsWindow )
+{
+    using namespace Win32;
+    Host& host = GetHost();
+    int frames = 0;
+    TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            application.GetDesc().m_displaySize = { 800, 600 };
+            application.CreateAppWindow( application.GetDesc().GetTitle() );
+        },
+        [&]( TestApplication& application )
+        {
+            const HWND window = application.GetWindow().handle;
+            switch ( ++frames )
+            {
+            case 1:
+                EXPECT_EQ( host.windows.at( window ).title, u"TestApplication rev: 7" );
+                EXPECT_EQ( host.windows.at( window ).style, 0x12CA0000 );
+                EXPECT_EQ( host.windows.at( window ).exStyle, 0x00040100 );
+                EXPECT_EQ( host.windows.at( window ).GetClientArea().right, 960 + 400 );
+                EXPECT_TRUE( application.GetWindow().hasFocus );
+                g_events.clear();
+                host.PressKey( 'K' );
+                PostMessageW( window, WM_USER + 1, 0,
+                    reinterpret_cast<LPARAM>( MakeUnique<DisplaySize>( 320, 200, true ).release() ) );
+                PostMessageW( window, WM_KILLFOCUS, 0, 0 );
+                break;
+            case 2:
+                EXPECT_EQ( g_events.substr( 0, 4 ), "f:Kf" ); // whoever takes it keeps it
+                EXPECT_EQ( application.GetDesc().m_displaySize.width, 320 );
+                EXPECT_FALSE( application.GetWindow().hasFocus );
+                PostMessageW( window, WM_CLOSE, 0, 0 );
+                break;
+            default:
+                FAIL();
+            }
+        } );
+    EXPECT_EQ( frames, 2 );
+    EXPECT_TRUE( host.windows.empty() );
+}
+
+TEST_F( Application, EndsWithTheCodeOfAQuitMessage )
+{
+    const int exitCode = TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            application.GetDesc().m_displaySize.borderless = true;
+            application.CreateAppWindow( "" );
+            EXPECT_EQ( Win32::GetHost().windows.at( application.GetWindow().handle ).style, 0x92000000 );
+            Win32::PostQuitMessage( 5 );
+        },
+        []( TestApplication& ) { FAIL(); } );
+    EXPECT_EQ( exitCode, 5 );
+}

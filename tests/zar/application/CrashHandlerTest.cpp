@@ -1,0 +1,97 @@
+#include "TestApplication.h"
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include <sys/wait.h>
+
+#include <gmock/gmock.h>
+
+#include <vorl/application/CrashHandler.h>
+#include <vorl/concurrent/TaskScheduler.h>
+
+using namespace Vorl;
+
+namespace
+{
+
+std::string Read( const std::filesystem::path& path )
+{
+    std::ifstream file( path, std::ios::binary );
+    return { std::istreambuf_iterator<char>( file ), {} };
+}
+
+[[gnu::noinline]] int RecurseForEver( volatile int* number )
+{
+    volatile int further[1000]{ *number + 1 };
+    return *number < 0 ? 0 : RecurseForEver( further ) + further[0];
+}
+
+struct CrashCase
+{
+    const char* name;
+    void ( *crash )();
+    const char* cause;
+};
+
+/// Every crash happens in a frame of a real process.
+const CrashCase cCrashes[] = {
+    { "Abort", [] { VORL_ABORT( "The world is gone" ); }, "Abort: The world is gone" },
+    { "Exception", [] { std::thread( [] { throw std::out_of_range( "row 7" ); } ).join(); },
+        "Abort: Unhandled exception: row 7" },
+    { "NullPointer", [] { *std::vector<volatile int*>( 1 )[0] = 1; },
+        "Signal: Segmentation fault at address 0x0" },
+    { "StackOverflow",
+        []
+        {
+            volatile int number = 0;
+            RecurseForEver( &number );
+        },
+        "Signal: Segmentation fault" },
+    { "InATask", [] { RunTaskAsync( PRIORITY_HIGH, [] { std::raise( SIGFPE ); } ).get(); }, "Thread: Task " },
+};
+
+class CrashHandlerTest : public testing::TestWithParam<CrashCase>
+{
+};
+
+[[gnu::noinline]] void DrawFrame( const CrashCase& crash )
+{
+    crash.crash();
+    asm( "" ); // the frame stays on the stack
+}
+
+} // namespace
+
+TEST_P( CrashHandlerTest, LeavesAReport )
+{
+    const TemporaryFolder home;
+    setenv( "HOME", ( home / "" ).c_str(), true );
+    const auto run = []
+    {
+        TestApplication::Execute(
+            []( TestApplication& application )
+            {
+                application.CreateAppWindow( "" );
+                LogWithLocation( "the last words" );
+            },
+            []( TestApplication& ) { DrawFrame( GetParam() ); } );
+    };
+    EXPECT_EXIT(
+        run(), []( int status ) { return !WIFEXITED( status ) || WEXITSTATUS( status ) != 0; }, "" );
+
+    std::map<std::string, std::string> files;
+    for ( const auto& file :
+        std::filesystem::directory_iterator( home / "Documents/TestApplication/crash_info" ) )
+        files[file.path().extension()] = Read( file );
+    EXPECT_THAT( files[".txt"], testing::HasSubstr( "TestApplication rev: 7\n" ) );
+    EXPECT_THAT( files[".txt"], testing::HasSubstr( GetParam().cause ) );
+    EXPECT_THAT( files[".txt"], testing::HasSubstr( "CrashHandlerTest.cpp:" ) );
+    EXPECT_THAT( files[".log"], testing::HasSubstr( "the last words" ) );
+    EXPECT_EQ( files[".bmp"].size(), 54u + 1280 * 720 * 4 );
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , CrashHandlerTest, testing::ValuesIn( cCrashes ), []( const auto& test ) { return test.param.name; } );
