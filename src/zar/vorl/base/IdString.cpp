@@ -4,7 +4,10 @@
 #include <cstring>
 #include <mutex>
 
-#include <vorl/memory/Allocator.h>
+#include <vorl/memory/FallbackAllocator.h>
+#include <vorl/memory/LinearAllocator.h>
+#include <vorl/memory/MallocAllocator.h>
+#include <vorl/memory/Undestroyed.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -26,6 +29,17 @@ struct Entry
 constinit std::atomic<Entry*> g_buckets[1 << 16];
 constinit std::mutex g_mutex;
 
+/// Entries lie side by side in one large region as long as that lasts, and then on the heap.
+void* AllocateEntry( std::size_t size )
+{
+    using Region = LinearAllocator<MallocAllocator>;
+    static Undestroyed<FallbackAllocator<Region, MallocAllocator>> entries(
+        std::in_place, Region::Layout( 6 << 20 ) );
+    if ( void* memory = entries.object.Allocate( size, alignof( Entry ) ) )
+        return memory;
+    throw std::bad_alloc();
+}
+
 const char* Find( std::uint32_t hash )
 {
     for ( Entry* entry = g_buckets[hash & 0xFFFF].load( std::memory_order_acquire ); entry;
@@ -44,7 +58,7 @@ const char* RegisterHashedString( std::uint32_t hash, UtfStringView text )
     const std::lock_guard lock( g_mutex );
     if ( const char* known = Find( hash ) )
         return known;
-    void* memory = AlignedAllocate( sizeof( Entry ) + text.size() + 1, 16 );
+    void* memory = AllocateEntry( sizeof( Entry ) + text.size() + 1 );
     std::atomic<Entry*>& bucket = g_buckets[hash & 0xFFFF];
     Entry* entry = ::new ( memory ) Entry{ bucket.load( std::memory_order_relaxed ), hash };
     std::memcpy( entry->Text(), text.data(), text.size() );

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <cstddef>
-#include <new>
+#include <vorl/memory/Undestroyed.h>
 
 namespace Vorl
 {
@@ -11,9 +10,8 @@ namespace Vorl
 template<class T>
 T* GetImmortal()
 {
-    alignas( T ) static std::byte memory[sizeof( T )];
-    static T* const object = ::new ( memory ) T;
-    return object;
+    static Undestroyed<T> immortal;
+    return &immortal.object;
 }
 
 } // namespace Vorl
