@@ -91,6 +91,13 @@ public:
 
     void Put( UtfStringView path, Number value ) { Put( path, WriteValue( value ) ); }
 
+    static void Describe( auto& type )
+    {
+        type.Field( "children", &PTree::m_children );
+        type.Field( "attributes", &PTree::m_attributes );
+        type.Field( "value", &PTree::m_value );
+    }
+
 private:
     Children m_children;
     Map<UtfString, UtfString> m_attributes;

@@ -144,6 +144,13 @@ struct AccessorOf<T>
     }
 };
 
+/// A variant holds its first type from the start.
+template<class... Types>
+struct DefaultValue<Variant<Types...>>
+{
+    static void Construct( void* object ) { ::new ( object ) Variant<Types...>( std::in_place_index<1> ); }
+};
+
 // Pairs. A map's entry has another name than a pair that stands alone.
 
 template<class Key, class Value>

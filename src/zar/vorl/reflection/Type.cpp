@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/TypeInstance.h>
 #include <vorl/reflection/TypeOperationsOf.h>
 #include <vorl/reflection/TypeRegistry.h>
 #include <vorl/report/Message.h>
@@ -14,45 +15,23 @@ namespace Vorl
 namespace
 {
 
-/// An object behind a field: of a self-aware class, the whole object with the type that it says it has.
-struct Referenced
-{
-    const Type* type;
-    void* object;
-
-    Referenced( const Field& field, const void* owner )
-        : type( field.GetType() )
-        , object( type->GetOperations().dereference(
-              const_cast<void*>( field.GetStorage( owner ) ), field.GetPointerKind() ) )
-    {
-        if ( !object || !type->GetOperations().toSelfAware )
-            return;
-        SelfAwareType* self = type->GetOperations().toSelfAware( object );
-        const Type* dynamicType = type->GetRegistry().FindType( self->GetTypeHash() );
-        if ( !dynamicType || dynamicType == type || !dynamicType->GetOperations().fromSelfAware )
-            return;
-        type = dynamicType;
-        object = type->GetOperations().fromSelfAware( self );
-    }
-};
-
 int CompareFields( const void* left, const void* right, const Type& type )
 {
     bool anyField = false;
     for ( const Type* level = &type; level; level = level->GetBaseType() )
     {
-        const void* leftPart = type.ToBase( const_cast<void*>( left ), *level );
-        const void* rightPart = type.ToBase( const_cast<void*>( right ), *level );
+        void* leftPart = type.ToBase( const_cast<void*>( left ), *level );
+        void* rightPart = type.ToBase( const_cast<void*>( right ), *level );
         for ( const auto& [key, field] : level->GetFields() )
         {
             anyField = true;
-            const Referenced first( field, leftPart );
-            const Referenced second( field, rightPart );
-            if ( !first.object || !second.object )
+            const TypeInstance first = field.GetInstance( leftPart ).GetWhole();
+            const TypeInstance second = field.GetInstance( rightPart ).GetWhole();
+            if ( !first.value || !second.value || first.value == second.value )
                 continue;
             if ( first.type != second.type )
                 return 1;
-            if ( const int order = first.type->CompareValues( first.object, second.object ) )
+            if ( const int order = first.type->CompareValues( first.value, second.value ) )
                 return order;
         }
     }
@@ -115,16 +94,21 @@ const Field* Type::FindField( UtfStringView name ) const
 {
     const std::uint16_t key = ComputeStringHash16( name );
     for ( const Type* type = this; type; type = type->m_baseType )
-    {
-        const auto found = type->m_fields.find( key );
-        if ( found == type->m_fields.end() )
-            continue;
-        if ( found->second.GetName() == name )
-            return &found->second;
-        for ( const std::unique_ptr<Field>& stray : type->m_strayFields )
-            if ( stray->GetName() == name )
-                return stray.get();
-    }
+        if ( const Field* field = type->FindOwnField( name, key ) )
+            return field;
+    return nullptr;
+}
+
+const Field* Type::FindOwnField( UtfStringView name, std::uint16_t key ) const
+{
+    const auto found = m_fields.find( key );
+    if ( found == m_fields.end() )
+        return nullptr;
+    if ( found->second.GetName() == name )
+        return &found->second;
+    for ( const std::unique_ptr<Field>& stray : m_strayFields )
+        if ( stray->GetName() == name )
+            return stray.get();
     return nullptr;
 }
 
@@ -150,10 +134,8 @@ Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, 
         Assert( Message( "Possible type collision detected: ", m_name ) );
 
     const std::uint16_t key = ComputeStringHash16( name );
-    const auto present = m_fields.find( key );
-    const bool keyTaken = present != m_fields.end();
-    if ( keyTaken && present->second.GetName() == UtfStringView( name ) )
-        return present->second;
+    if ( const Field* present = FindOwnField( name, key ) )
+        return const_cast<Field&>( *present );
 
     for ( const auto& [otherKey, other] : m_fields )
         if ( other.GetOffset() == offset )
@@ -163,10 +145,11 @@ Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, 
             break;
         }
 
-    Field field( name, type, offset, pointerKind );
-    if ( !keyTaken )
-        return m_fields.emplace( key, std::move( field ) ).first->second;
-    Assert( Message( "ERROR: fields `", name, "` and `", present->second.GetName(), "` of type `", m_name,
+    Field field( *this, name, type, offset, pointerKind );
+    const auto [place, added] = m_fields.try_emplace( key, field );
+    if ( added )
+        return place->second;
+    Assert( Message( "ERROR: fields `", name, "` and `", place->second.GetName(), "` of type `", m_name,
         "` have the same key; rename one of them" ) );
     return *m_strayFields.emplace_back( std::make_unique<Field>( std::move( field ) ) );
 }

@@ -15,6 +15,7 @@ class ContainerAccessor;
 class SerializationArchive;
 class Type;
 class TypeRegistry;
+struct TypeInstance;
 
 /// How a field or an element holds its value.
 enum PointerKind : std::uint8_t
@@ -27,6 +28,7 @@ enum PointerKind : std::uint8_t
 
 enum TypeFlags : std::uint32_t
 {
+    TF_SELF_NAMED = 0x01,      ///< its serializer stores one value, under the name that it is given
     TF_SELF_AWARE = 0x02,      ///< a SelfAwareType descendant; inherited from the base
     TF_HAS_DERIVED = 0x04,     ///< some type has it as base
     TF_NO_LAYOUT_CHECK = 0x10, ///< never stored; skipped by the layout check
@@ -65,20 +67,26 @@ struct TypeOperations
     void* ( *fromSelfAware )( SelfAwareType* object );
 
     bool copyable;
-    bool polymorphic; ///< its objects begin with a pointer to a table of virtual functions
+    bool polymorphic;   ///< its objects begin with a pointer to a table of virtual functions
+    bool constructible; ///< without arguments
 };
 
 /// A member of a reflected type.
 class Field
 {
 public:
-    Field( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
-        : m_name( name )
+    Field(
+        const Type& owner, const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
+        : m_owner( &owner )
+        , m_name( name )
         , m_type( type )
         , m_offset( offset )
         , m_pointerKind( pointerKind )
     {
     }
+
+    /// The type that declares it: that of the object itself or one of its bases.
+    const Type& GetOwner() const { return *m_owner; }
 
     const char* GetName() const { return m_name; }
 
@@ -93,10 +101,13 @@ public:
 
     CustomSerializer GetCustomSerializer() const { return m_customSerializer; }
 
-    /// Where an owner keeps the field.
+    /// Where an owner keeps the field. Type::ToBase leads from an object to the part that is the owner.
     void* GetStorage( void* owner ) const { return static_cast<char*>( owner ) + m_offset; }
 
     const void* GetStorage( const void* owner ) const { return static_cast<const char*>( owner ) + m_offset; }
+
+    /// The value, or what the pointer points to.
+    TypeInstance GetInstance( void* owner ) const;
 
     /// The first attribute of a class, or null.
     template<class A>
@@ -132,6 +143,7 @@ public:
     }
 
 private:
+    const Type* m_owner;
     const char* m_name;
     const Type* m_type;
     std::int64_t m_offset;
@@ -213,7 +225,8 @@ public:
     /// The nearest field of a name, searched from this type towards its bases; null when there is none.
     const Field* FindField( UtfStringView name ) const;
 
-    /// 0 when two values are equal. By default they are compared field by field.
+    /// 0 when two values are equal. By default they are compared field by field, objects behind pointers too;
+    /// what is null on one side is left out. Containers always count as different.
     int CompareValues( const void* left, const void* right ) const { return m_compare( left, right, *this ); }
 
     /// The address of an object's part that belongs to a base (or to the type itself).
@@ -243,6 +256,8 @@ public:
     EnumInfo& EditEnumInfo() { return m_enumInfo; }
 
 private:
+    const Field* FindOwnField( UtfStringView name, std::uint16_t key ) const;
+
     TypeRegistry& m_registry;
     const char* m_name;
     TypeHash m_hash;

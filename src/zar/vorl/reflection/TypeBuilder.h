@@ -141,7 +141,19 @@ public:
         return *this;
     }
 
-    /// A value of an enumeration and its name in files.
+    /// The enumerators from 0 to a last one under their own names; a number without enumerator is left out.
+    template<auto last>
+    TypeBuilder& ValuesUpTo() requires std::is_enum_v<T>
+    {
+        [this]<std::size_t... i>( std::index_sequence<i...> )
+        {
+            ( AddEnumerator<T( i )>(), ... );
+        }
+        ( std::make_index_sequence<std::size_t( last ) + 1>() );
+        return *this;
+    }
+
+    /// One enumerator under another name.
     TypeBuilder& Value( const char* name, T value ) requires std::is_enum_v<T>
     {
         m_type.EditEnumInfo().AddValue( name, std::int64_t( value ) );
@@ -165,9 +177,22 @@ public:
         return *this;
     }
 
+    /// Compares by the type's own ==, for values that have no fields here.
+    TypeBuilder& CompareWhole()
+    {
+        return Compare<[]( const T& left, const T& right ) { return left == right ? 0 : 1; }>();
+    }
+
     Type& GetType() { return m_type; }
 
 private:
+    template<auto value>
+    void AddEnumerator()
+    {
+        if constexpr ( constexpr UtfStringView cName = Detail::EnumeratorName<value>(); !cName.empty() )
+            m_type.EditEnumInfo().AddValue( cName, std::int64_t( value ) );
+    }
+
     template<class Member, class Owner>
     static std::int64_t OffsetOf( Member Owner::*member )
     {
@@ -185,10 +210,9 @@ struct AccessorOf
     static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& ) { return nullptr; }
 };
 
-/// Whether a type's Describe runs when its description is made, without being filed: so do those of
-/// enumerations, which may have none, and of pairs.
+/// Whether a type's Describe runs when its description is made, without being filed: so it is for pairs.
 template<class T>
-inline constexpr bool cDescribedWhenMade = std::is_enum_v<T>;
+inline constexpr bool cDescribedWhenMade = false;
 
 /// Lets a type describe itself.
 template<class T>
@@ -197,7 +221,7 @@ void DescribeType( Type& type )
     TypeBuilder<T> builder( type );
     if constexpr ( requires { T::Describe( builder ); } )
         T::Describe( builder );
-    else if constexpr ( !std::is_enum_v<T> || requires { Describe( builder ); } )
+    else
         Describe( builder );
 }
 

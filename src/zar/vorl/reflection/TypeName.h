@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bitset>
 #include <cstddef>
 
 #include <vorl/base/UtfString.h>
@@ -50,15 +51,28 @@ FixedText( const char ( & )[Size] ) -> FixedText<Size - 1>;
 namespace Detail
 {
 
+/// What a function's signature says of its template argument, without namespaces.
+constexpr UtfStringView ArgumentName( UtfStringView signature, UtfStringView label )
+{
+    signature.remove_prefix( signature.find( label ) + label.size() );
+    signature = signature.substr( 0, signature.find_first_of( ";]" ) );
+    if ( const std::size_t scope = signature.rfind( "::" ); scope != UtfStringView::npos )
+        signature.remove_prefix( scope + 2 );
+    return signature;
+}
+
 template<class T>
 constexpr UtfStringView ClassName()
 {
-    UtfStringView name = __PRETTY_FUNCTION__; // "... [with T = Vorl::Math::Vector3; ...]"
-    name.remove_prefix( name.find( "T = " ) + 4 );
-    name = name.substr( 0, name.find_first_of( ";]" ) );
-    if ( const std::size_t scope = name.rfind( "::" ); scope != UtfStringView::npos )
-        name.remove_prefix( scope + 2 );
-    return name;
+    return ArgumentName( __PRETTY_FUNCTION__, "T = " ); // "... [with T = Vorl::Math::Vector3; ...]"
+}
+
+/// The name of an enumerator; empty for a number that has none.
+template<auto value>
+constexpr UtfStringView EnumeratorName()
+{
+    const UtfStringView name = ArgumentName( __PRETTY_FUNCTION__, "value = " );
+    return name.find( ')' ) == UtfStringView::npos ? name : ""; // "(Vorl::Interpolation)31"
 }
 
 } // namespace Detail
@@ -98,6 +112,7 @@ VORL_TYPE_NAME( char16_t, "wchar" );
 VORL_TYPE_NAME( UtfString, "String" );
 VORL_TYPE_NAME( UtfString::Storage, "NarrowString" );
 VORL_TYPE_NAME( WideString, "WideString" );
+VORL_TYPE_NAME( std::bitset<8>, "Bitset8" );
 
 /// Parts of composite names: what is held by a shared pointer ends in 2, by an owning pointer in 4.
 template<class T>

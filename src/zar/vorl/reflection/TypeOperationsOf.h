@@ -19,6 +19,14 @@ struct IsCopyable : std::is_copy_constructible<T>
 /// Reports "ERROR:  type: `NAME` is not DEFAULT constructible" and the like, and ends the run.
 [[noreturn]] void AbortNotConstructible( const char* typeName, bool abstract, const char* how );
 
+/// Builds what a type's objects are when reflection makes them: the value of the default constructor, except
+/// for variants (ContainerTypes.h).
+template<class T>
+struct DefaultValue
+{
+    static void Construct( void* object ) { ::new ( object ) T(); }
+};
+
 /// The operations of a type, each its own constructor, destructor or pointer.
 template<class T>
 struct OperationsOf
@@ -26,7 +34,7 @@ struct OperationsOf
     static void Construct( void* object )
     {
         if constexpr ( std::is_default_constructible_v<T> )
-            ::new ( object ) T();
+            DefaultValue<T>::Construct( object );
         else
             AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "DEFAULT" );
     }
@@ -81,7 +89,8 @@ struct OperationsOf
     static constexpr TypeOperations Get()
     {
         TypeOperations operations{ &Construct, &CopyConstruct, &MoveConstruct, &Destroy, &Dereference, &Own,
-            nullptr, nullptr, IsCopyable<T>::value, std::is_polymorphic_v<T> };
+            nullptr, nullptr, IsCopyable<T>::value, std::is_polymorphic_v<T>,
+            std::is_default_constructible_v<T> };
         if constexpr ( std::is_base_of_v<SelfAwareType, T> )
         {
             operations.toSelfAware = &ToSelfAware;

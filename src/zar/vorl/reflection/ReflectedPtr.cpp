@@ -1,0 +1,67 @@
+#include <vorl/reflection/ReflectedPtr.h>
+
+#include <new>
+
+#include <vorl/reflection/TypeRegistry.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+template<class Construct>
+ReflectedPtr MakeObject( const Type& type, Construct construct )
+{
+    AllocatorCore* core = GetDefaultAllocatorCore();
+    const auto free = [core]( void* memory ) { core->Deallocate( memory ); };
+    std::unique_ptr<void, decltype( free )> memory(
+        core->Allocate( type.GetSize(), type.GetAlignment() ), free );
+    if ( !memory )
+        throw std::bad_alloc();
+    construct( memory.get() );
+    return ReflectedPtr( memory.release(), ReflectedDeleter{ &type } );
+}
+
+} // namespace
+
+void ReflectedDeleter::operator()( void* object ) const
+{
+    type->GetOperations().destroy( object );
+    GetDefaultAllocatorCore()->Deallocate( object );
+}
+
+ReflectedPtr CreateObject( const Type& type )
+{
+    return MakeObject( type, type.GetOperations().construct );
+}
+
+ReflectedPtr CloneObject( const Type& type, const void* source )
+{
+    return MakeObject( type, [&]( void* memory ) { type.GetOperations().copyConstruct( memory, source ); } );
+}
+
+void CopyInto( void* destination, const Type& type, const void* source )
+{
+    if ( destination == source )
+        return;
+    type.GetOperations().destroy( destination );
+    type.GetOperations().copyConstruct( destination, source );
+}
+
+SelfAwareType* CloneSelfAware( const SelfAwareType* source )
+{
+    VORL_ASSERT( source );
+    if ( !source )
+        return nullptr;
+    const Type* type = GetTypeRegistry().FindType( source->GetTypeHash() );
+    VORL_ASSERT( type );
+    if ( !type )
+        return nullptr;
+    const TypeOperations& operations = type->GetOperations();
+    const void* whole = operations.fromSelfAware( const_cast<SelfAwareType*>( source ) );
+    return operations.toSelfAware( CloneObject( *type, whole ).release() );
+}
+
+} // namespace Vorl
