@@ -1,0 +1,148 @@
+#pragma once
+
+#include <vorl/base/NameValuePair.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/serialization/SerializeException.h>
+
+namespace Vorl
+{
+
+class SeekableStream;
+
+/// Stores reflected values and finds them again. The same calls write or read, as the archive was made:
+///
+///     bool SerializeWeapon( SerializationArchive& archive, Weapon& weapon )
+///     {
+///         archive.Serialize( "damage", weapon.damage );
+///         archive.Serialize( "name", weapon.name );
+///         return true;
+///     }
+///
+/// Types that describe their fields need no such function. TextSerializer keeps values in a property tree,
+/// BinarySerializer in a stream.
+///
+/// Every call answers whether a value was written or read. One that is not there is no fault: the object
+/// stays as it was. One that cannot be read also leaves it as it was, is reported once with its place, and
+/// ends the reading of the values around it.
+class SerializationArchive
+{
+public:
+    enum class Mode
+    {
+        Writing = 0,
+        Reading = 1
+    };
+
+    virtual ~SerializationArchive() = default;
+
+    SerializationArchive( const SerializationArchive& ) = delete;
+    SerializationArchive& operator=( const SerializationArchive& ) = delete;
+
+    bool IsLoading() const { return m_mode == Mode::Reading; }
+
+    /// The hash of the archive's class name, by which serializers tell a text from other forms.
+    virtual TypeHash GetTypeHash() const = 0;
+
+    /// A value under a name. Called for a part of another value it throws a SerializeException on, else it
+    /// answers it with false. `storage` is the value, or the pointer that holds it.
+    bool SerializeNamedValue(
+        const Type& type, const char* name, void* storage, PointerKind pointerKind = PT_VALUE );
+
+    template<class T>
+    bool Serialize( const char* name, T& value )
+    {
+        return SerializeNamedValue( TypeOf<T>(), name, &value );
+    }
+
+    template<class T>
+    bool Serialize( NameValuePair<T> pair )
+    {
+        return Serialize( pair.name, *pair.value );
+    }
+
+    /// A value under the name of its type, as the sequences of stores and events are kept. Never throws.
+    bool SerializeObject( const Type& type, void* object );
+
+    template<class T>
+    bool SerializeValue( T& value )
+    {
+        return SerializeObject( TypeOf<T>(), &value );
+    }
+
+    /// Never throws. That a text is missing when reading is logged.
+    bool SerializeString( const char* name, UtfString& text );
+
+    /// The fields of an object and of its bases, as part of the value that is being written or read.
+    void SerializeFields( const Type& type, void* object );
+
+    /// Bytes as one block.
+    virtual bool SerializeBytes( const char* name, Vector<std::uint8_t>& bytes ) = 0;
+
+    // The structure of what is stored, for serializers that go beyond named values.
+
+    /// Opens a value that holds others. While reading it answers whether the value is there; EndValue follows
+    /// in either case. The empty name stands for the value that is open already.
+    bool BeginValue( const char* name );
+    void EndValue( const char* name );
+
+    /// While reading from text: goes on to the next value inside the open one and answers its name, null when
+    /// none is left. Reading that name then gives this very value. Other forms know no names.
+    virtual const char* NextChildName() = 0;
+
+    /// Whether a text has a value of that name that has not been read. Other forms know no names.
+    virtual bool HasValue( const char* name ) = 0;
+
+    /// Passes over the next value that BeginValue or a described object has written, whatever its type is.
+    virtual void SkipValue() = 0;
+
+    /// The number of elements in the open value: writes the given one, or answers the stored one, which is
+    /// never more than there is data for.
+    virtual std::uint32_t SerializeElementCount( std::uint32_t count ) = 0;
+
+    /// What a binary archive writes to or reads from; null for others.
+    virtual SeekableStream* GetStream() { return nullptr; }
+
+    /// How many values around the current call are being written or read.
+    int GetNestingDepth() const { return m_nestingDepth; }
+
+    /// Ends the reading or writing of the current value, with the place added to the message.
+    [[noreturn]] void Fail( UtfStringView message ) const;
+
+protected:
+    explicit SerializationArchive( Mode mode )
+        : m_mode( mode )
+    {
+    }
+
+    virtual bool OpenValue( const char* name ) = 0;
+    virtual void CloseValue() = 0;
+
+    /// A number, enumeration or text.
+    virtual bool SerializePlainValue( const Type& type, const char* name, void* value ) = 0;
+
+    /// The type of the next element where each has its own; null stands for an empty pointer.
+    virtual const Type* SerializeElementType( const Type* type ) = 0;
+
+    /// The names of the open values, as a person finds them.
+    virtual UtfString GetPlace() const = 0;
+
+private:
+    friend class SerializerCustomizer;
+
+    template<class T>
+    static const Type& TypeOf()
+    {
+        static const Type& type = *GetTypeRegistry().GetType<T>();
+        return type;
+    }
+
+    template<class Call>
+    bool Guard( Call call, bool passOn );
+
+    const Mode m_mode;
+    int m_nestingDepth = 0;
+    int m_openValues = 0;
+    bool m_isReported = false; ///< the exception that is on its way
+};
+
+} // namespace Vorl

@@ -1,0 +1,257 @@
+#include <vorl/serialization/TextSerializer.h>
+
+#include <algorithm>
+
+#include <vorl/base/StringFormat.h>
+#include <vorl/serialization/PodText.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// Stands where a container holds an empty pointer.
+constexpr const char* cNull = "null";
+
+constexpr char cHexDigits[] = "0123456789abcdef";
+
+int HexValue( char digit )
+{
+    const char* const found = std::find( cHexDigits, cHexDigits + 16, digit );
+    return found == cHexDigits + 16 ? -1 : int( found - cHexDigits );
+}
+
+void AppendPlace( UtfString& place, const PTree& parent, const PTree::Children::value_type& child )
+{
+    int index = 0;
+    int count = 0;
+    for ( const auto& sibling : parent )
+    {
+        if ( &sibling == &child )
+            index = count;
+        count += sibling.first == child.first;
+    }
+    if ( !place.empty() )
+        place += '.';
+    place += child.first;
+    if ( count > 1 )
+        place += StringFormat( "[%d]", index );
+}
+
+} // namespace
+
+TextSerializer::TextSerializer( PTree& tree, Mode mode )
+    : SerializationArchive( mode )
+{
+    Push( &tree, nullptr );
+}
+
+TextSerializer::TextSerializer( const PTree& tree )
+    : TextSerializer( const_cast<PTree&>( tree ), Mode::Reading )
+{
+}
+
+TypeHash TextSerializer::GetTypeHash() const
+{
+    return Vorl::GetTypeHash<TextSerializer>();
+}
+
+void TextSerializer::Push( PTree* tree, const Child* child )
+{
+    Node& node = m_nodes.emplace_back();
+    node.tree = tree;
+    node.child = child;
+    node.firstPassed = m_passed.size();
+    if ( tree )
+        node.next = tree->begin();
+}
+
+TextSerializer::Child* TextSerializer::Take( const char* name )
+{
+    Node& node = m_nodes.back();
+    if ( !node.tree )
+        return nullptr;
+    const UtfStringView wanted = name;
+    if ( node.named && node.named->first == wanted )
+        return std::exchange( node.named, nullptr );
+    for ( std::size_t i = node.firstPassed; i < m_passed.size(); ++i )
+        if ( m_passed[i] && m_passed[i]->first == wanted )
+            return std::exchange( m_passed[i], nullptr );
+    const auto end = node.tree->end();
+    auto found = node.next;
+    while ( found != end && found->first != wanted )
+        ++found;
+    if ( found == end )
+        return nullptr;
+    for ( ; node.next != found; ++node.next )
+        m_passed.push_back( &*node.next );
+    return &*node.next++;
+}
+
+const char* TextSerializer::NextChildName()
+{
+    Node& node = m_nodes.back();
+    if ( !IsLoading() || !node.tree )
+        return nullptr;
+    if ( node.named )
+        m_passed.push_back( std::exchange( node.named, nullptr ) );
+    if ( node.next == node.tree->end() )
+        return nullptr;
+    node.named = &*node.next++;
+    return node.named->first.c_str();
+}
+
+bool TextSerializer::HasValue( const char* name )
+{
+    Child* const child = IsLoading() ? Take( name ) : nullptr;
+    if ( !child )
+        return false;
+    Node& node = m_nodes.back();
+    if ( node.named )
+        m_passed.push_back( node.named );
+    node.named = child;
+    return true;
+}
+
+void TextSerializer::SkipValue()
+{
+    if ( !m_nodes.back().named )
+        NextChildName();
+    m_nodes.back().named = nullptr;
+}
+
+std::uint32_t TextSerializer::SerializeElementCount( std::uint32_t count )
+{
+    const Node& node = m_nodes.back();
+    if ( !IsLoading() )
+        return count;
+    return node.tree ? std::uint32_t( std::distance( node.next, node.tree->end() ) ) : 0;
+}
+
+bool TextSerializer::OpenValue( const char* name )
+{
+    if ( !*name )
+    {
+        Node node = m_nodes.back();
+        node.isInline = true;
+        m_nodes.push_back( node );
+        return node.tree;
+    }
+    PTree* const parent = m_nodes.back().tree;
+    if ( !IsLoading() )
+    {
+        PTree& tree = parent->AddChild( name );
+        Push( &tree, &*std::prev( parent->end() ) );
+        return true;
+    }
+    Child* const child = Take( name );
+    Push( child ? &child->second : nullptr, child );
+    return child;
+}
+
+void TextSerializer::CloseValue()
+{
+    const Node node = m_nodes.back();
+    m_nodes.pop_back();
+    if ( node.isInline )
+    {
+        m_nodes.back().next = node.next;
+        m_nodes.back().named = node.named;
+    }
+    else
+        m_passed.resize( node.firstPassed );
+}
+
+bool TextSerializer::SerializePlainValue( const Type& type, const char* name, void* value )
+{
+    if ( !IsLoading() )
+    {
+        UtfStringView text;
+        PodBuffer buffer;
+        if ( const UtfString* known = EnumToName( type, value ) )
+            text = *known;
+        else if ( !PodToView( text, buffer, type, value ) )
+            return false;
+        m_nodes.back().tree->AddChild( name, text );
+        return true;
+    }
+    const Child* const child = Take( name );
+    if ( !child )
+        return false;
+    const UtfString& text = child->second.GetValue();
+    if ( !NameToEnum( value, type, text ) && !TextToPod( value, type, text ) )
+        FailAt( *child, type );
+    return true;
+}
+
+bool TextSerializer::SerializeBytes( const char* name, Vector<std::uint8_t>& bytes )
+{
+    if ( !IsLoading() )
+    {
+        UtfString text;
+        text.reserve( bytes.size() * 2 );
+        for ( const std::uint8_t byte : bytes )
+        {
+            text += cHexDigits[byte >> 4];
+            text += cHexDigits[byte & 15];
+        }
+        m_nodes.back().tree->AddChild( name, text );
+        return true;
+    }
+    const Child* const child = Take( name );
+    if ( !child )
+        return false;
+    const UtfStringView text = child->second.GetValue();
+    Vector<std::uint8_t> read( bytes.get_stored_allocator() );
+    read.reserve( text.size() / 2 );
+    for ( std::size_t i = 0; i < text.size(); i += 2 )
+    {
+        const int high = HexValue( text[i] );
+        const int low = i + 1 < text.size() ? HexValue( text[i + 1] ) : -1;
+        if ( high < 0 || low < 0 )
+            FailAt( *child, *GetTypeRegistry().GetType<std::uint8_t>() );
+        read.push_back( std::uint8_t( high << 4 | low ) );
+    }
+    bytes.swap( read );
+    return true;
+}
+
+const Type* TextSerializer::SerializeElementType( const Type* type )
+{
+    if ( !IsLoading() )
+    {
+        if ( !type )
+            m_nodes.back().tree->AddChild( cNull );
+        return type;
+    }
+    const char* const name = NextChildName();
+    if ( !name || name == UtfStringView( cNull ) )
+    {
+        m_nodes.back().named = nullptr;
+        return nullptr;
+    }
+    const Type* const found = GetTypeRegistry().FindTypeByName( name );
+    if ( !found )
+        Fail( StringFormat( "Can not find amorphic type: `%s`", name ) );
+    return found;
+}
+
+UtfString TextSerializer::GetPlace() const
+{
+    UtfString place;
+    for ( std::size_t i = 1; i < m_nodes.size(); ++i )
+        if ( m_nodes[i].child && !m_nodes[i].isInline )
+            AppendPlace( place, *m_nodes[i - 1].tree, *m_nodes[i].child );
+    return place;
+}
+
+void TextSerializer::FailAt( const Child& child, const Type& type ) const
+{
+    UtfString message = GetPlace();
+    AppendPlace( message, *m_nodes.back().tree, child );
+    message += StringFormat( ": `%s` is no %s", child.second.GetValue().c_str(), type.GetName() );
+    throw SerializeException( std::move( message ) );
+}
+
+} // namespace Vorl
