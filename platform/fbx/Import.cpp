@@ -253,12 +253,19 @@ Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeI
     if ( source.mNumPositionKeys == 0 || source.mNumRotationKeys == 0 || source.mNumScalingKeys == 0 )
         ThrowDamaged( "an animation has no keys" );
     std::set<double> times;
-    for ( const aiVectorKey& key : std::span( source.mPositionKeys, source.mNumPositionKeys ) )
-        times.insert( key.mTime );
-    for ( const aiQuatKey& key : std::span( source.mRotationKeys, source.mNumRotationKeys ) )
-        times.insert( key.mTime );
-    for ( const aiVectorKey& key : std::span( source.mScalingKeys, source.mNumScalingKeys ) )
-        times.insert( key.mTime );
+    // The parser gives what stands still a single key, at 0 whenever the others start.
+    double only = 0;
+    const auto addTimes = [&]( auto keys )
+    {
+        only = std::max( only, keys[0].mTime );
+        for ( std::size_t i = 0; keys.size() > 1 && i < keys.size(); ++i )
+            times.insert( keys[i].mTime );
+    };
+    addTimes( std::span( source.mPositionKeys, source.mNumPositionKeys ) );
+    addTimes( std::span( source.mRotationKeys, source.mNumRotationKeys ) );
+    addTimes( std::span( source.mScalingKeys, source.mNumScalingKeys ) );
+    if ( times.empty() )
+        times.insert( only );
 
     KeyReader positions( source.mPositionKeys, source.mNumPositionKeys );
     KeyReader rotations( source.mRotationKeys, source.mNumRotationKeys );

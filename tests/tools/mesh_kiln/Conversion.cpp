@@ -1,0 +1,254 @@
+#include <mesh_kiln/conversion/Conversion.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include <OgreAnimation.h>
+#include <OgreBone.h>
+#include <OgreHardwareBuffer.h>
+#include <OgreSubMesh.h>
+#include <gmock/gmock.h>
+#include <platform/fbx/Fbx.h>
+#include <platform/physx/PxTriangleMesh.h>
+
+#include "ConvertedModel.h"
+
+using namespace Samples;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+using testing::UnorderedElementsAre;
+
+class ConversionTest : public testing::Test
+{
+protected:
+    /// Converts a scene as "model.fbx" and answers the names of the files that appeared.
+    std::vector<std::string> Convert( const FbxScene& scene, MeshKiln::Options options = {} )
+    {
+        options.input = m_folder / "model.fbx";
+        std::ofstream( options.input, std::ios::binary ) << scene.Write( FbxForm::Binary );
+        std::vector<std::string> out;
+        for ( const MeshKiln::WrittenFile& file : MeshKiln::Convert( options ) )
+        {
+            EXPECT_TRUE( std::filesystem::exists( file.path ) );
+            out.push_back( std::filesystem::path( file.path ).filename() );
+        }
+        return out;
+    }
+
+    RenderingLibrary m_library;
+    TemporaryFolder m_folder;
+};
+
+namespace
+{
+
+std::vector<std::string> GetBoneNames( const Ogre::Skeleton& skeleton )
+{
+    std::vector<std::string> out;
+    for ( const Ogre::Bone* bone : skeleton.getBones() )
+        out.push_back( bone->getName() );
+    return out;
+}
+
+/// Whether every triangle turns its front to where its normals point.
+bool ShowsItsFront( const Ogre::Mesh& mesh )
+{
+    const std::vector<Ogre::Vector3> positions = GetPositions( mesh );
+    const Ogre::SubMesh& subMesh = *mesh.getSubMesh( 0 );
+    const Ogre::HardwareBufferLockGuard lock(
+        subMesh.indexData->indexBuffer, Ogre::HardwareBuffer::HBL_READ_ONLY );
+    const auto* indices = static_cast<const std::uint16_t*>( lock.pData );
+    for ( std::size_t i = 0; i < subMesh.indexData->indexCount; i += 3 )
+    {
+        const Ogre::Vector3 &a = positions[indices[i]], &b = positions[indices[i + 1]],
+                            &c = positions[indices[i + 2]];
+        // The meshes of these tests lie around their middle.
+        if ( ( b - a ).crossProduct( c - a ).dotProduct( a - mesh.getBounds().getCenter() ) <= 0 )
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+TEST_F( ConversionTest, PartsAttributesAndPlaceOfAMesh )
+{
+    FbxScene scene;
+    const auto node =
+        scene.AddNode( "crate", 0, { .translation = { 10, 20, 30 }, .scaling = { -2, 1, 1 } }, "Mesh" );
+    FbxScene::Geometry box = MakeBox( "crate", { 2, 4, 6 } );
+    box.materials = { 0, 0, 1, 1, 0, 0 };
+    box.colours.assign( 96, 1 );
+    scene.AddGeometry( node, box );
+    scene.AddMaterial( node, "wood" );
+    scene.AddMaterial( node, "iron" );
+
+    EXPECT_THAT( Convert( scene ), ElementsAre( "model.mesh" ) );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    EXPECT_EQ( mesh->getBounds(), Ogre::AxisAlignedBox( 8, 18, 27, 12, 22, 33 ) );
+    ASSERT_EQ( mesh->getNumSubMeshes(), 2u );
+    EXPECT_EQ( mesh->getSubMesh( 0 )->getMaterialName(), "wood" );
+    EXPECT_EQ( mesh->getSubMesh( 1 )->getMaterialName(), "iron" );
+    EXPECT_EQ( mesh->getSubMesh( 0 )->vertexData->vertexCount, 16u );
+    EXPECT_EQ( mesh->getSubMesh( 0 )->indexData->indexCount, 24u );
+    const Ogre::VertexDeclaration& vertex = *mesh->getSubMesh( 0 )->vertexData->vertexDeclaration;
+    for ( const auto semantic :
+        { Ogre::VES_POSITION, Ogre::VES_NORMAL, Ogre::VES_DIFFUSE, Ogre::VES_TEXTURE_COORDINATES } )
+        EXPECT_TRUE( vertex.findElementBySemantic( semantic ) ) << semantic;
+    EXPECT_TRUE( ShowsItsFront( *mesh ) ) << "although the node is mirrored";
+}
+
+TEST_F( ConversionTest, SeveralMeshesGetNamesOfTheirOwn )
+{
+    FbxScene scene;
+    for ( const char* name : { "a/b", "a:b", "wall", "Wall_COLLISION", "floorCollision" } )
+        scene.AddGeometry( scene.AddNode( name, 0, {}, "Mesh" ), MakeBox( name, { 2, 2, 2 } ) );
+    EXPECT_THAT( Convert( scene ), ElementsAre( "model_a_b.mesh", "model_a_b_2.mesh", "model_wall.mesh",
+                                       "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
+    const std::string cooked = ReadWholeFile( m_folder / "model_floorCollision.nxs" );
+    EXPECT_EQ( cooked[0], 'C' );
+    const auto mesh = physx::createTriangleMesh( std::span( cooked ).subspan( 1 ) );
+    ASSERT_TRUE( mesh );
+    EXPECT_EQ( mesh->getVertices().size(), 8u );
+    EXPECT_EQ( mesh->getTriangles().size(), 12u );
+
+    EXPECT_THAT( Convert( scene, { .exportMesh = false } ),
+        ElementsAre( "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
+    EXPECT_THAT( Convert( scene, { .exportCollisions = false } ), testing::SizeIs( 3 ) );
+}
+
+TEST_F( ConversionTest, ZUpScenesStandUpright )
+{
+    FbxScene scene;
+    scene.upAxis = 2;
+    scene.AddGeometry( scene.AddNode( "tower", 0, {}, "Mesh" ), MakeBox( "tower", { 1, 2, 30 } ) );
+    Convert( scene );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    EXPECT_EQ( mesh->getBounds().getSize(), Ogre::Vector3( 1, 30, 2 ) );
+    EXPECT_TRUE( ShowsItsFront( *mesh ) );
+}
+
+TEST_F( ConversionTest, LargeMeshesHaveLargeIndices )
+{
+    for ( const auto& [count, type] : { std::pair( 254, Ogre::HardwareIndexBuffer::IT_16BIT ),
+              std::pair( 256, Ogre::HardwareIndexBuffer::IT_32BIT ) } )
+    {
+        FbxScene scene;
+        scene.AddGeometry( scene.AddNode( "ground", 0, {}, "Mesh" ), MakeGround( "ground", 10, count ) );
+        Convert( scene );
+        const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+        EXPECT_EQ( mesh->getSubMesh( 0 )->vertexData->vertexCount, ( count + 1u ) * ( count + 1 ) );
+        EXPECT_EQ( mesh->getSubMesh( 0 )->indexData->indexBuffer->getType(), type );
+    }
+}
+
+/// A rig as programs export it: under a scaled and turned group, with bones that have turns of their own, one
+/// that was bound elsewhere than it stands, and corners that no bone moves.
+class SkinnedConversionTest : public ConversionTest
+{
+protected:
+    SkinnedConversionTest()
+    {
+        const auto rig =
+            m_scene.AddNode( "rig", 0, { .rotation = { -90, 0, 0 }, .scaling = { 100, 100, 100 } }, "Null" );
+        m_hip = m_scene.AddNode(
+            "hip", rig, { .translation = { 0, 0, 1 }, .rotation = { 10, 20, 30 } }, "LimbNode" );
+        m_arm = m_scene.AddNode( "arm", m_hip,
+            { .translation = { 0, 1, 0 },
+                .more = { { "PreRotation", { 0, 0, 45 } }, { "RotationPivot", { 0.1, 0, 0 } } } },
+            "LimbNode" );
+        m_scene.AddNode( "hand", m_arm, { .translation = { 1, 0, 0 } }, "LimbNode" );
+        const auto tail =
+            m_scene.AddNode( "tail", m_hip, { .more = { { "PreRotation", { 0, 90, 0 } } } }, "LimbNode" );
+        m_body =
+            m_scene.AddNode( "body", 0, { .translation = { 5, 0, 0 }, .rotation = { 0, 45, 0 } }, "Mesh" );
+        const auto shape = m_scene.AddGeometry( m_body, MakeBox( "body", { 100, 200, 300 } ) );
+        m_scene.AddSkin( shape, m_body,
+            { { m_hip, { 0, 1, 2 }, { 1, 0.5, 0.25 } }, { m_arm, { 1, 2, 3 }, { 0.5, 0.5, 1 } },
+                { tail, { 2, 4 }, { 0.25, 1 } } } );
+        m_scene.AddAnimation( "rig|wave",
+            { { m_hip, "Lcl Translation", { 1, 1.5, 2 }, { { 0, 0, 1 }, { 0, 1, 1 }, { 0, 0, 2 } } },
+                { m_arm, "Lcl Rotation", { 1, 1.5, 2 }, { { 0, 0, 0 }, { 0, 80, 0 }, { 70, 0, 0 } } } } );
+    }
+
+    FbxScene m_scene;
+    FbxScene::Id m_hip, m_arm, m_body;
+};
+
+TEST_F( SkinnedConversionTest, BonesAreThoseOfTheScene )
+{
+    EXPECT_THAT( Convert( m_scene ), UnorderedElementsAre( "model.mesh", "model.skeleton" ) );
+    EXPECT_EQ( LoadMesh( m_folder / "model.mesh" )->getSkeletonName(), "model.skeleton" );
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    // The body is among them, for the corners that no bone moves.
+    EXPECT_THAT( GetBoneNames( *skeleton ), UnorderedElementsAre( "hip", "arm", "hand", "tail", "body" ) );
+    EXPECT_EQ( skeleton->getBone( "hand" )->getParent(), skeleton->getBone( "arm" ) );
+    EXPECT_FALSE( skeleton->getBone( "hip" )->getParent() );
+    EXPECT_EQ( ReadWholeFile( m_folder / "model.skeleton" ).substr( 2, 18 ), "[Serializer_v1.10]" );
+
+    Convert( m_scene, { .removeIdleBones = true } );
+    EXPECT_THAT( GetBoneNames( *LoadSkeleton( m_folder / "model.skeleton" ) ),
+        UnorderedElementsAre( "hip", "arm", "tail", "body" ) );
+}
+
+TEST_F( SkinnedConversionTest, AnimationsMoveVerticesAsInTheScene )
+{
+    Convert( m_scene );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    ASSERT_EQ( skeleton->getNumAnimations(), 1u );
+    EXPECT_EQ( skeleton->getAnimation( 0 )->getName(), "wave" );
+    EXPECT_FLOAT_EQ( skeleton->getAnimation( 0 )->getLength(), 1 );
+
+    // The scene's own rule: each bone carries what it was bound to.
+    const Fbx::Scene scene = Fbx::Import( m_scene.Write( FbxForm::Binary ) );
+    for ( const double seconds : { 1.0, 1.5, 2.0 } )
+    {
+        std::vector<Ogre::Affine3> places;
+        for ( std::uint32_t i = 0; i < scene.nodes.size(); ++i )
+        {
+            Ogre::Affine3 place( scene.nodes[i].placement.data() );
+            for ( const Fbx::Track& track : scene.animations[0].tracks )
+                for ( std::size_t key = 0; track.node == i && key < track.seconds.size(); ++key )
+                    if ( std::abs( track.seconds[key] - seconds ) < 1e-6 )
+                    {
+                        const auto& [p, r, s] = track.poses[key];
+                        place.makeTransform( Ogre::Vector3( p.data() ), Ogre::Vector3( s.data() ),
+                            Ogre::Quaternion( r[0], r[1], r[2], r[3] ) );
+                    }
+            places.push_back( scene.nodes[i].parent ? places[*scene.nodes[i].parent] * place : place );
+        }
+        const Fbx::Mesh& source = scene.meshes[0];
+        const std::vector<Ogre::Vector3> moved =
+            GetPositions( *mesh, *skeleton, "wave", float( seconds - 1 ) );
+        ASSERT_EQ( moved.size(), source.positions.size() );
+        for ( std::size_t i = 0; i < moved.size(); ++i )
+        {
+            const Ogre::Vector3 still( source.positions[i].data() );
+            Ogre::Vector3 expected = Ogre::Vector3::ZERO;
+            for ( const Fbx::Influence& influence : source.influences[i] )
+                for ( const Fbx::Mesh::Binding& binding : source.bindings )
+                    if ( binding.node == influence.node )
+                        expected += places[binding.node] * Ogre::Affine3( binding.placement.data() ) * still *
+                                    influence.weight;
+            if ( source.influences[i][0].weight == 0 )
+                expected = places.back() * still;
+            EXPECT_LT( moved[i].distance( expected ), 0.05 ) << "vertex " << i << " at " << seconds;
+        }
+    }
+}
+
+TEST_F( ConversionTest, TooManyBonesAreAnError )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeGround( "body", 10, 20 ) );
+    std::vector<FbxScene::Cluster> clusters;
+    for ( int i = 0; i < 257; ++i )
+        clusters.push_back(
+            { scene.AddNode( "bone" + std::to_string( i ), 0, {}, "LimbNode" ), { i }, { 1 } } );
+    scene.AddSkin( shape, body, clusters );
+    EXPECT_THAT( [&] { Convert( scene ); },
+        ThrowsMessage<std::runtime_error>( HasSubstr( "bones; at most 256 are possible" ) ) );
+}

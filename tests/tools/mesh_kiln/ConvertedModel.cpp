@@ -1,0 +1,103 @@
+#include "ConvertedModel.h"
+
+#include <fstream>
+#include <sstream>
+
+#include <OgreAnimation.h>
+#include <OgreBone.h>
+#include <OgreDefaultHardwareBufferManager.h>
+#include <OgreLogManager.h>
+#include <OgreMaterialManager.h>
+#include <OgreMeshManager.h>
+#include <OgreMeshSerializer.h>
+#include <OgreRoot.h>
+#include <OgreSkeletonManager.h>
+#include <OgreSkeletonSerializer.h>
+#include <OgreSubMesh.h>
+#include <mesh_kiln/conversion/ModelFiles.h>
+
+using namespace Ogre;
+
+RenderingLibrary::RenderingLibrary()
+{
+    ( new LogManager )->createLog( "", true, false, true );
+    m_root = std::make_unique<Root>( "", "", "" );
+    m_buffers = std::make_unique<DefaultHardwareBufferManager>();
+    MaterialManager::getSingleton().initialise();
+}
+
+RenderingLibrary::~RenderingLibrary()
+{
+    m_buffers.reset();
+    m_root.reset();
+    delete LogManager::getSingletonPtr();
+}
+
+std::string ReadWholeFile( const std::string& path )
+{
+    std::ostringstream out;
+    out << std::ifstream( path, std::ios::binary ).rdbuf();
+    return out.str();
+}
+
+MeshPtr LoadMesh( const std::string& path )
+{
+    std::string bytes = ReadWholeFile( path );
+    const std::string key = MeshKiln::MeshKey;
+    if ( bytes.substr( MeshKiln::MeshKeyOffset, key.size() ) != key )
+        throw std::runtime_error( path + " is no mesh file" );
+    bytes.replace( MeshKiln::MeshKeyOffset, key.size(), MeshKiln::LibraryMeshKey );
+    auto out = std::make_shared<Mesh>( MeshManager::getSingletonPtr(), path, 0, "General", true );
+    MeshSerializer().importMesh(
+        std::make_shared<MemoryDataStream>( bytes.data(), bytes.size() ), out.get() );
+    return out;
+}
+
+SkeletonPtr LoadSkeleton( const std::string& path )
+{
+    std::string bytes = ReadWholeFile( path );
+    auto out = std::make_shared<Skeleton>( SkeletonManager::getSingletonPtr(), path, 0, "General", true );
+    DataStreamPtr stream = std::make_shared<MemoryDataStream>( bytes.data(), bytes.size() );
+    SkeletonSerializer().importSkeleton( stream, out.get() );
+    return out;
+}
+
+std::vector<Vector3> GetPositions( const Mesh& mesh )
+{
+    std::vector<Vector3> out;
+    for ( const SubMesh* subMesh : mesh.getSubMeshes() )
+    {
+        const VertexElement* element =
+            subMesh->vertexData->vertexDeclaration->findElementBySemantic( VES_POSITION );
+        const auto buffer = subMesh->vertexData->vertexBufferBinding->getBuffer( element->getSource() );
+        const HardwareBufferLockGuard lock( buffer, HardwareBuffer::HBL_READ_ONLY );
+        for ( std::size_t i = 0; i < subMesh->vertexData->vertexCount; ++i )
+        {
+            float* position;
+            element->baseVertexPointerToElement(
+                static_cast<char*>( lock.pData ) + i * buffer->getVertexSize(), &position );
+            out.emplace_back( position );
+        }
+    }
+    return out;
+}
+
+std::vector<Vector3> GetPositions(
+    const Mesh& mesh, Skeleton& skeleton, const std::string& animation, float seconds )
+{
+    skeleton.reset( true );
+    skeleton.getAnimation( animation )->apply( &skeleton, seconds );
+    std::vector<Affine3> bones( skeleton.getNumBones() );
+    skeleton._getBoneMatrices( bones.data() );
+
+    const std::vector<Vector3> still = GetPositions( mesh );
+    std::vector<Vector3> out( still.size(), Vector3::ZERO );
+    std::size_t first = 0;
+    for ( SubMesh* subMesh : mesh.getSubMeshes() )
+    {
+        for ( const auto& [vertex, assignment] : subMesh->getBoneAssignments() )
+            out[first + vertex] += bones[assignment.boneIndex] * still[first + vertex] * assignment.weight;
+        first += subMesh->vertexData->vertexCount;
+    }
+    return out;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include <OgreMesh.h>
+#include <OgreSkeleton.h>
+#include <mesh_kiln/conversion/Conversion.h>
+#include <samples/scenes/Shapes.h>
+#include <support/TemporaryFolder.h>
+
+namespace Ogre
+{
+class DefaultHardwareBufferManager;
+class Root;
+} // namespace Ogre
+
+/// The rendering library, as far as meshes need it.
+class RenderingLibrary
+{
+public:
+    RenderingLibrary();
+    ~RenderingLibrary();
+
+private:
+    std::unique_ptr<Ogre::Root> m_root;
+    std::unique_ptr<Ogre::DefaultHardwareBufferManager> m_buffers;
+};
+
+std::string ReadWholeFile( const std::string& path );
+
+/// Loads files with the rendering library's own serializers, as any of its programs does.
+Ogre::MeshPtr LoadMesh( const std::string& path );
+Ogre::SkeletonPtr LoadSkeleton( const std::string& path );
+
+/// All positions of a mesh, sub-mesh after sub-mesh.
+std::vector<Ogre::Vector3> GetPositions( const Ogre::Mesh& mesh );
+
+/// The same where an animation moves them.
+std::vector<Ogre::Vector3> GetPositions(
+    const Ogre::Mesh& mesh, Ogre::Skeleton& skeleton, const std::string& animation, float seconds );

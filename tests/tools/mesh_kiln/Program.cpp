@@ -1,0 +1,175 @@
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include <gmock/gmock.h>
+#include <mesh_kiln/conversion/CommandLine.h>
+#include <mesh_kiln/conversion/OutputFiles.h>
+#include <mesh_kiln/conversion/SpareProcess.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+#include "ConvertedModel.h"
+
+using namespace Samples;
+using testing::HasSubstr;
+
+namespace
+{
+
+struct Outcome
+{
+    int status;
+    std::string output; ///< standard output and error output
+};
+
+/// Runs the program with the given text of arguments.
+Outcome RunProgram( const std::string& arguments )
+{
+    std::FILE* pipe = popen( ( MESH_KILN " " + arguments + " 2>&1" ).c_str(), "r" );
+    Outcome out;
+    for ( int c; ( c = std::fgetc( pipe ) ) != EOF; )
+        out.output += char( c );
+    const int status = pclose( pipe );
+    out.status = WIFEXITED( status ) ? WEXITSTATUS( status ) : -1;
+    return out;
+}
+
+std::string MakeScene( FbxForm form = FbxForm::Binary )
+{
+    FbxScene scene;
+    scene.AddGeometry( scene.AddNode( "crate", 0, {}, "Mesh" ), MakeBox( "crate", { 2, 2, 2 } ) );
+    return scene.Write( form );
+}
+
+/// A skin that moves a point that the mesh does not have. The parser crashes on it.
+std::string MakeCrashingScene()
+{
+    FbxScene scene;
+    const auto node = scene.AddNode( "crate", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( node, MakeBox( "crate", { 2, 2, 2 } ) );
+    scene.AddSkin( shape, node, { { scene.AddNode( "bone", 0, {}, "LimbNode" ), { 99999 }, { 1 } } } );
+    return scene.Write( FbxForm::Binary );
+}
+
+std::string MakeFlatCollision()
+{
+    FbxScene scene;
+    scene.AddGeometry( scene.AddNode( "collision", 0, {}, "Mesh" ), MakeBox( "flat", { 2, 0, 0 } ) );
+    return scene.Write( FbxForm::Binary );
+}
+
+} // namespace
+
+TEST( Program, WithoutArgumentsTellsHowItIsCalled )
+{
+    const Outcome outcome = RunProgram( "" );
+    EXPECT_EQ( outcome.status, 0 );
+    EXPECT_THAT( outcome.output, HasSubstr( std::string( MeshKiln::Usage ) + "\n" ) );
+}
+
+TEST( Program, BrokenFilesEndInASentenceAndLeaveOldFilesAlone )
+{
+    const std::string binary = MakeScene(), text = MakeScene( FbxForm::Text );
+    std::vector<std::pair<std::string, std::string>> cases{
+        { "", "it is empty" },
+        { "hello", "no FBX scene" },
+        { "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n", "no FBX scene" },
+        { std::string( 5000, '\0' ), "no FBX scene" },
+        { ReadWholeFile( "/proc/self/exe" ).substr( 0, 100000 ), "no FBX scene" },
+        { FbxScene().Write( FbxForm::Binary ), "it has no triangles" },
+        { MakeCrashingScene(), "it is damaged" },
+        { MakeFlatCollision(), "it has no triangles with an area" },
+    };
+    for ( const int part : { 5, 20, 35, 50, 65, 80 } )
+    {
+        cases.push_back( { binary.substr( 0, binary.size() * part / 100 ), "it is damaged" } );
+        cases.push_back( { text.substr( 0, text.size() * part / 100 ), "cannot be converted" } );
+    }
+
+    TemporaryFolder folder;
+    const std::string input = folder / "a model.fbx", old = folder / "a model.mesh";
+    std::ofstream( old ) << "old";
+    for ( const auto& [content, expected] : cases )
+    {
+        std::ofstream( input, std::ios::binary ) << content;
+        const Outcome outcome = RunProgram( "'" + input + "'" );
+        EXPECT_EQ( outcome.status, 1 ) << outcome.output;
+        EXPECT_THAT( outcome.output, HasSubstr( "\"" + input + "\" cannot be converted: " ) );
+        EXPECT_THAT( outcome.output, HasSubstr( expected ) );
+        EXPECT_EQ( ReadWholeFile( old ), "old" );
+        EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 2 );
+    }
+}
+
+TEST( Program, WhatCannotBeReadOrWrittenEndsInASentence )
+{
+    TemporaryFolder folder;
+    const std::string input = folder / "model.fbx";
+    std::ofstream( input, std::ios::binary ) << MakeScene();
+    std::filesystem::create_directories( folder / "model.mesh/x" );
+    const std::pair<std::string, const char*> cases[] = {
+        { folder / "missing.fbx", "it cannot be read (No such file or directory)" },
+        { folder / "", "it cannot be read (Is a directory)" },
+        { input, "model.mesh\" cannot be written" },
+        { input + " 1 maybe", "\"maybe\" is neither 1 nor 0" },
+        { input + " 1 1 1 0 0 0", "Too many arguments" },
+        { input + " 0 1 0", "it has nothing of what was asked for" },
+    };
+    for ( const auto& [arguments, expected] : cases )
+    {
+        const Outcome outcome = RunProgram( arguments );
+        EXPECT_EQ( outcome.status, 1 ) << outcome.output;
+        EXPECT_THAT( outcome.output, HasSubstr( expected ) );
+    }
+    EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 2 );
+}
+
+TEST( OutputFiles, AFullDiskLeavesTheOldFiles )
+{
+    TemporaryFolder folder;
+    std::ofstream( folder / "a" ) << "old";
+    const auto write = [&]( std::int64_t size )
+    {
+        MeshKiln::OutputFiles files;
+        for ( const char* name : { "a", "b" } )
+        {
+            Vorl::MemoryStream content;
+            content.Resize( name[0] == 'a' ? 10 : size );
+            files.Write( folder / name, std::move( content ) );
+        }
+        files.Commit();
+    };
+    // A limit to the size of files stands in for the disk; like that, it shows only when writing.
+    const std::optional<int> status = MeshKiln::RunInSpareProcess(
+        [&]() -> int
+        {
+            std::signal( SIGXFSZ, SIG_IGN );
+            const rlimit limit{ 1000, 1000 };
+            setrlimit( RLIMIT_FSIZE, &limit );
+            try
+            {
+                write( 5000 );
+            }
+            catch ( const std::runtime_error& error )
+            {
+                std::_Exit( std::string( error.what() ).find( "b\" cannot be written (" ) != std::string::npos
+                                ? 7
+                                : 8 );
+            }
+            std::_Exit( 9 );
+        } );
+    EXPECT_EQ( status, 7 );
+    EXPECT_EQ( ReadWholeFile( folder / "a" ), "old" );
+    EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 1 );
+
+    write( 5000 );
+    EXPECT_EQ( std::filesystem::file_size( folder / "a" ), 10u );
+    EXPECT_EQ( std::filesystem::file_size( folder / "b" ), 5000u );
+}
+
+TEST( SpareProcess, TellsTheStatusOrThatThereIsNone )
+{
+    EXPECT_EQ( MeshKiln::RunInSpareProcess( []() -> int { std::_Exit( 3 ); } ), 3 );
+    EXPECT_EQ( MeshKiln::RunInSpareProcess( []() -> int { std::abort(); } ), std::nullopt );
+}
