@@ -3,8 +3,8 @@
 
 #include <algorithm>
 #include <barrier>
-#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <numeric>
 #include <random>
 #include <vector>
@@ -66,20 +66,28 @@ void FreeAll( Work& work )
 Work* gWork[cMaxThreads];
 std::barrier<>* gBarrier;
 
-/// Nanoseconds for one block, from its allocation to its end. Waiting for other threads does not count.
-template<class Heap>
-double Measure( int thread, int freedBy, std::size_t count )
+/// The processor time of the calling thread in nanoseconds: what other programs take from it does not count,
+/// and neither does sleeping for a lock.
+double GetThreadTime()
 {
-    using Clock = std::chrono::steady_clock;
+    timespec time;
+    clock_gettime( CLOCK_THREAD_CPUTIME_ID, &time );
+    return time.tv_sec * 1e9 + time.tv_nsec;
+}
+
+/// Nanoseconds for one block, from its allocation to its end.
+template<class Heap>
+double Measure( int thread, int freedBy )
+{
     gBarrier->arrive_and_wait();
-    const auto start = Clock::now();
+    double time = -GetThreadTime();
     AllocateAll<Heap>( *gWork[thread] );
-    auto spent = Clock::now() - start;
+    time += GetThreadTime();
     gBarrier->arrive_and_wait();
-    const auto restart = Clock::now();
+    time -= GetThreadTime();
     FreeAll<Heap>( *gWork[freedBy] );
-    spent += Clock::now() - restart;
-    return std::chrono::duration<double, std::nano>( spent ).count() / count;
+    time += GetThreadTime();
+    return time / gWork[thread]->sizes.size();
 }
 
 double Median( std::vector<double>& values )
@@ -91,10 +99,9 @@ double Median( std::vector<double>& values )
 /// Many blocks of 16 to 240 bytes, freed in another order; by their own thread or by the next one.
 void Blocks( benchmark::State& state, bool freedByNextThread )
 {
-    const std::size_t count = state.range( 0 );
     const int thread = state.thread_index();
     const int freedBy = freedByNextThread ? ( thread + 1 ) % state.threads() : thread;
-    Work work( count, thread );
+    Work work( state.range( 0 ), thread );
     gWork[thread] = &work;
     if ( thread == 0 )
         gBarrier = new std::barrier<>( state.threads() );
@@ -103,8 +110,8 @@ void Blocks( benchmark::State& state, bool freedByNextThread )
     std::vector<double> system;
     for ( auto _ : state )
     {
-        engine.push_back( Measure<EngineHeap>( thread, freedBy, count ) );
-        system.push_back( Measure<SystemHeap>( thread, freedBy, count ) );
+        engine.push_back( Measure<EngineHeap>( thread, freedBy ) );
+        system.push_back( Measure<SystemHeap>( thread, freedBy ) );
     }
     const auto average = benchmark::Counter::kAvgThreads;
     state.counters["new_ns"] = { Median( engine ), average };
@@ -122,7 +129,11 @@ void NextThread( benchmark::State& state )
     Blocks( state, true );
 }
 
-BENCHMARK( SameThread )->Arg( 1000 )->Arg( 20000 )->Arg( 500000 )->Threads( 1 )->Threads( 8 )->UseRealTime();
-BENCHMARK( NextThread )->Arg( 1000 )->Arg( 20000 )->Arg( 500000 )->Threads( 2 )->Threads( 8 )->UseRealTime();
+BENCHMARK( SameThread )->Arg( 1000 )->Threads( 1 )->Threads( 8 )->Iterations( 1000 );
+BENCHMARK( SameThread )->Arg( 20000 )->Threads( 1 )->Threads( 8 )->Iterations( 100 );
+BENCHMARK( SameThread )->Arg( 300000 )->Threads( 1 )->Threads( 8 )->Iterations( 9 );
+BENCHMARK( NextThread )->Arg( 1000 )->Threads( 2 )->Threads( 8 )->Iterations( 1000 );
+BENCHMARK( NextThread )->Arg( 20000 )->Threads( 2 )->Threads( 8 )->Iterations( 100 );
+BENCHMARK( NextThread )->Arg( 300000 )->Threads( 2 )->Threads( 8 )->Iterations( 9 );
 
 } // namespace

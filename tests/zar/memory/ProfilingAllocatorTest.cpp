@@ -76,6 +76,15 @@ TEST( ProfilingPolymorphicAllocator, ServesThreadsThatFillPagesTogether )
     EXPECT_EQ( stats.totalBlocks, 0u );
 }
 
+TEST( ProfilingMallocAllocator, ReportsMoreFreedThanAllocated )
+{
+    ReportRecorder reports;
+    ProfilingMallocAllocator allocator;
+    ProfilingMallocAllocator other;
+    other.Deallocate( allocator.Allocate( 10 ) );
+    EXPECT_EQ( reports.TakeAssertions(), ( Texts{ "bytesAllocated >= 0", "allocCount >= 0" } ) );
+}
+
 TEST( ProfilingAllocatorList, KeepsLiveAllocatorsInOrder )
 {
     const auto names = []

@@ -21,7 +21,8 @@ struct ErrorLocation
     std::int32_t line = 0;
 };
 
-/// The interface of every allocator. Blocks are aligned to 16 bytes whatever the hint says.
+/// The interface of every allocator. Blocks are aligned to 16 bytes whatever the hint says; only a
+/// LinearAllocator packs them as closely as the hint allows.
 class Allocator
 {
 public:
@@ -39,7 +40,8 @@ public:
 };
 
 /// The handle to the process's one heap. All objects of this class are the same: what one allocated,
-/// any other frees, so it can be kept by value and copied freely.
+/// any other frees, so it can be kept by value and copied freely. Global `new` is the same heap. An alignment
+/// above 16 bytes is honoured here.
 class AllocatorCore final : public Allocator
 {
 public:

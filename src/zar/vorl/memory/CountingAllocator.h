@@ -1,9 +1,8 @@
 #pragma once
 
 #include <atomic>
-#include <cstdint>
 
-#include <vorl/memory/Allocator.h>
+#include <vorl/memory/BlockHeader.h>
 
 namespace Vorl
 {
@@ -11,7 +10,7 @@ namespace Vorl
 /// Reports counters that went negative: more was given back than handed out.
 void CheckCounters( std::int64_t bytesAllocated, std::int32_t allocCount );
 
-/// Counts what another allocator hands out. The size of a block stands in the 16 bytes before it.
+/// Counts what another allocator hands out. The size of a block stands in a header before it.
 template<class Counted>
 class CountingAllocator
 {
@@ -24,9 +23,9 @@ public:
 
     void* Allocate( std::size_t size )
     {
-        if ( size > std::size_t( -1 ) - sizeof( Header ) )
+        if ( size > std::size_t( -1 ) - sizeof( BlockHeader ) )
             return nullptr;
-        auto* header = static_cast<Header*>( m_allocator.Allocate( size + sizeof( Header ) ) );
+        auto* header = static_cast<BlockHeader*>( m_allocator.Allocate( size + sizeof( BlockHeader ) ) );
         if ( !header )
             return nullptr;
         header->size = size;
@@ -38,7 +37,7 @@ public:
     /// False when the allocator below refused the block, which is not counted then.
     bool Deallocate( void* pointer )
     {
-        Header* header = static_cast<Header*>( pointer ) - 1;
+        BlockHeader* header = static_cast<BlockHeader*>( pointer ) - 1;
         const std::int64_t size = header->size;
         if ( !m_allocator.Deallocate( header ) )
             return false;
@@ -49,12 +48,12 @@ public:
 
     bool Owns( const void* pointer ) const
     {
-        return m_allocator.Owns( static_cast<const Header*>( pointer ) - 1 );
+        return m_allocator.Owns( static_cast<const BlockHeader*>( pointer ) - 1 );
     }
 
     static std::size_t GetSize( const void* pointer )
     {
-        return ( static_cast<const Header*>( pointer ) - 1 )->size;
+        return ( static_cast<const BlockHeader*>( pointer ) - 1 )->size;
     }
 
     std::int64_t GetBytesAllocated() const { return m_bytesAllocated.load( std::memory_order_relaxed ); }
@@ -62,12 +61,6 @@ public:
     std::int32_t GetAllocCount() const { return m_allocCount.load( std::memory_order_relaxed ); }
 
 private:
-    struct Header
-    {
-        std::uint64_t size;
-        std::uint64_t reserved; ///< the pools' mark for free blocks
-    };
-
     Counted m_allocator;
     std::atomic<std::int64_t> m_bytesAllocated = 0;
     std::atomic<std::int32_t> m_allocCount = 0;
