@@ -73,6 +73,9 @@ public:
 
     constexpr bool operator==( const ComponentMask& ) const = default;
 
+    /// The bits as numbers, the lowest first.
+    constexpr const std::array<std::uint64_t, cSize / 64>& GetWords() const { return m_words; }
+
     /// Calls `function( id )` for every set bit, the lowest first. It works on a copy: what the function does
     /// to the caller's mask changes nothing.
     template<class Function>

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+
+#include <vorl/base/Deque.h>
+#include <vorl/entity/Entity.h>
+
+namespace Vorl
+{
+
+/// Functions that are told about the components of a type, called in the order in which they were added.
+/// One that is added by another while they are called is called too.
+template<class... Arguments>
+class ComponentCallbackList
+{
+public:
+    using Callback = std::function<void( Entity, Arguments... )>;
+
+    /// Returns the id of the entry: 1 for the first, then one more for each.
+    std::uint32_t Add( Callback callback )
+    {
+        m_entries.push_back( { ++m_lastId, std::move( callback ) } );
+        return m_lastId;
+    }
+
+    /// False when there is no entry of that id. Not to be called by the functions.
+    bool Remove( std::uint32_t id )
+    {
+        return std::erase_if( m_entries, [id]( const Entry& entry ) { return entry.id == id; } ) != 0;
+    }
+
+    void operator()( Entity ent, Arguments... arguments ) const
+    {
+        for ( std::size_t i = 0; i < m_entries.size(); ++i )
+            m_entries[i].callback( ent, arguments... );
+    }
+
+private:
+    struct Entry
+    {
+        std::uint32_t id;
+        Callback callback;
+    };
+
+    Deque<Entry> m_entries; // whose elements stay in place when one is added
+    std::uint32_t m_lastId = 0;
+};
+
+} // namespace Vorl

@@ -1,0 +1,27 @@
+#include <vorl/entity/ComponentManager.h>
+
+#include <vorl/reflection/Type.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+void ComponentManagerBase::SetComponentType( const Type& type, int componentId )
+{
+    const TypeOperations& operations = type.GetOperations();
+    m_moveConstructor = operations.moveConstruct;
+    m_copyConstructor = operations.copyConstruct;
+    m_constructor = operations.construct;
+    m_destructor = operations.destroy;
+    VORL_ASSERT( m_moveConstructor );
+    VORL_ASSERT( m_copyConstructor );
+    VORL_ASSERT( m_constructor );
+    VORL_ASSERT( m_destructor );
+    m_componentSize = std::uint32_t( type.GetSize() );
+    m_componentAlignment = std::uint32_t( type.GetAlignment() );
+    m_componentId = componentId;
+    m_typeHash = type.GetHash();
+    m_type = &type;
+}
+
+} // namespace Vorl

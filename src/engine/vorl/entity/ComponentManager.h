@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vorl/entity/ComponentCallbackList.h>
+
+namespace Vorl
+{
+
+class Type;
+class World;
+
+/// What a store knows of a component type: how its values are made, copied, moved and destroyed, and who
+/// wants to know when they are. Copies of a store share its managers.
+///
+/// A value that changes its address is moved, and its old place forgotten without running the destructor.
+class ComponentManagerBase
+{
+public:
+    virtual ~ComponentManagerBase() = default;
+
+    /// Called once when the component type has been registered with a world.
+    virtual void OnRegistered( World& ) {}
+
+    /// Takes over what the type's description says; a store calls it on registration.
+    void SetComponentType( const Type& type, int componentId );
+
+    const Type& GetComponentType() const { return *m_type; }
+
+    void NotifyComponentCreated( Entity ent, void* component ) const { m_createdCallbacks( ent, component ); }
+
+    void NotifyComponentRemoved( Entity ent, void* component ) const { m_removedCallbacks( ent, component ); }
+
+    void NotifyComponentMoved( Entity ent, void* from, void* to ) const { m_movedCallbacks( ent, from, to ); }
+
+    ComponentCallbackList<void*> m_createdCallbacks;      ///< after a component was created
+    ComponentCallbackList<void*> m_removedCallbacks;      ///< before one is removed
+    ComponentCallbackList<void*, void*> m_movedCallbacks; ///< after one went from one address to another
+
+    void ( *m_destructor )( void* component ) = nullptr;
+    void ( *m_constructor )( void* component ) = nullptr;
+    void ( *m_moveConstructor )( void* component, void* source ) = nullptr;
+    void ( *m_copyConstructor )( void* component, const void* source ) = nullptr;
+    int m_componentId = -1;
+    std::uint32_t m_componentSize = 0;
+    std::uint32_t m_componentAlignment = 1;
+    TypeHash m_typeHash = TypeHash::None;
+
+private:
+    const Type* m_type = nullptr;
+};
+
+} // namespace Vorl

@@ -1,0 +1,182 @@
+#pragma once
+
+#include <vorl/concurrent/MutualAccessDetector.h>
+#include <vorl/entity/EcsBase.h>
+#include <vorl/entity/SharedComponentHash.h>
+
+namespace Vorl
+{
+
+/// What the entities of a storage group have in common: their component types and the values they share.
+struct StorageGroupId
+{
+    ComponentMask m_signature;
+    SharedComponentHashes m_sharedComponentHashVec;
+
+    bool IsEmpty() const { return m_signature.IsEmpty() && m_sharedComponentHashVec.empty(); }
+
+    std::uint64_t GetHash() const;
+    bool operator==( const StorageGroupId& ) const = default;
+};
+
+/// Where the values of a component type lie in the pages of a group.
+struct ComponentInfo
+{
+    int m_column; ///< its place among the group's types
+    int m_offset; ///< from the start of a page to the first value
+    int m_size;   ///< from one value to the next
+};
+
+/// The components of all entities of the same make. Entities have dense slots, in which the last one takes
+/// the place of one that goes. Slots are cut into pages, and in a page the values of a type stand side by side:
+///
+///     group.ForEach<const VelocityComponent, TransformComponent>(
+///         []( Entity ent, const VelocityComponent& velocity, TransformComponent& transform ) { ... } );
+///
+/// `const` marks what is only read: the other types are noted as changed on every page visited. Visits go
+/// from the last slot to the first. Groups live as long as their store.
+class DefaultEcsGroup
+{
+public:
+    static constexpr int cPageSize = 16384;
+
+    /// Every component type must have its manager. That a page is too small for one entity with all
+    /// of them is reported; GetEntitiesPerPage is 0 then, and nothing can be added.
+    DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id );
+    ~DefaultEcsGroup();
+
+    DefaultEcsGroup( const DefaultEcsGroup& ) = delete;
+    DefaultEcsGroup& operator=( const DefaultEcsGroup& ) = delete;
+
+    const StorageGroupId& GetId() const { return m_id; }
+
+    const ComponentMask& GetSignature() const { return m_id.m_signature; }
+
+    int GetEntityCount() const { return int( m_entities.size() ); }
+
+    Entity GetEntity( int slot ) const { return m_entities[slot]; }
+
+    int GetPageCount() const { return int( m_pageVec.size() ); }
+
+    int GetEntitiesPerPage() const { return m_entitiesPerPage; }
+
+    /// Calls the function with ( Entity, Component&... ) for every entity.
+    template<class... Components, class Function>
+    void ForEach( Function&& function )
+    {
+        VisitPages<Components...>(
+            [&]( int count, const Entity* entities, Components*... components )
+            {
+                for ( int row = count - 1; row >= 0; --row )
+                    function( entities[row], components[row]... );
+            } );
+    }
+
+    /// Calls the function with ( int count, const Entity*, Component*... ) for every page that is not empty:
+    /// arrays of that many entities and their components, for a loop of one's own.
+    template<class... Components, class Function>
+    void VisitPages( Function&& function )
+    {
+        VisitPages<Components...>( 0, GetPageCount(), function );
+    }
+
+    /// The same for the pages from `first` to before `last`, so that a large group can be shared out.
+    template<class... Components, class Function>
+    void VisitPages( int first, int last, Function&& function );
+
+    /// The address of a component; null when the group does not have its type.
+    void* Get( int slot, int componentId, ComponentAccess access = COMPONENT_READ );
+
+    /// The place of a component type in the pages; null when the group does not have it.
+    const ComponentInfo* FindComponentInfo( int componentId ) const
+    {
+        return GetSignature().Test( componentId ) ? &m_columns.data()[m_columnOfId[componentId]].m_info
+                                                  : nullptr;
+    }
+
+    /// The version of the last write to a component type: in a page, or anywhere in the group.
+    std::uint32_t GetPageVersion( int page, int componentId ) const;
+    std::uint32_t GetColumnVersion( int componentId ) const;
+
+    /// For those who read components past this class, while they do.
+    MutualAccessDetector& GetAccessDetector() { return m_accessDetector; }
+
+    // For the stores, which keep track of who has which slot.
+
+    /// Gives an entity the next slot. Its components are not constructed.
+    int Add( Entity ent );
+
+    /// Frees a slot whose components have been destroyed or moved out. Returns the entity that has it now:
+    /// the last one, or none when it was the last itself.
+    Entity Remove( int slot );
+
+    /// Destroys all components without telling anybody: their managers may serve other stores.
+    void DestroyAll();
+
+    /// Calls the function with ( const ComponentManagerBase&, void* component ) for the components of a slot.
+    template<class Function>
+    void VisitComponents( int slot, Function&& function )
+    {
+        for ( const Column& column : m_columns )
+            function( *m_ecs.GetComponentManager( column.m_componentId ), GetAddress( column.m_info, slot ) );
+    }
+
+private:
+    struct Column
+    {
+        int m_componentId;
+        ComponentInfo m_info;
+        std::uint32_t m_version;
+        Vector<std::uint32_t> m_pageVersions;
+    };
+
+    void* GetAddress( const ComponentInfo& info, int slot ) const
+    {
+        return m_pageVec.data()[slot / m_entitiesPerPage] + info.m_offset +
+               slot % m_entitiesPerPage * info.m_size;
+    }
+
+    void MarkComponentChanged( int page, int column, std::uint32_t version );
+
+    EcsBase& m_ecs;
+    const StorageGroupId m_id;
+    std::array<std::uint8_t, ComponentMask::cSize> m_columnOfId{}; // for the types that it has
+    Vector<Column> m_columns;                                      // by component id
+    int m_entitiesPerPage = 0;
+    Vector<std::byte*> m_pageVec;
+    std::byte* m_sparePage = nullptr; // the last one released, for an entity that comes and goes
+    Vector<Entity> m_entities;        // by slot
+    MutualAccessDetector m_accessDetector;
+};
+
+template<class... Components, class Function>
+void DefaultEcsGroup::VisitPages( int first, int last, Function&& function )
+{
+    const MutualAccessDetector::SharedScope scope( m_accessDetector );
+    const ComponentMask missing = m_ecs.BuildComponentSignature<Components...>() & ~GetSignature();
+    VORL_ASSERT( missing.IsEmpty() );
+    if ( !missing.IsEmpty() )
+        return;
+    const std::uint32_t version = m_ecs.GetVersion();
+    const std::tuple infos( std::pair<Components*, const ComponentInfo*>(
+        nullptr, FindComponentInfo( m_ecs.GetComponentId<Components>() ) )... );
+    for ( int page = last - 1; page >= first; --page )
+    {
+        const int base = page * m_entitiesPerPage;
+        const int count = std::min( m_entitiesPerPage, GetEntityCount() - base );
+        if ( count <= 0 )
+            continue;
+        std::apply(
+            [&]( const auto&... info )
+            {
+                function( count, m_entities.data() + base,
+                    reinterpret_cast<Components*>( m_pageVec[page] + info.second->m_offset )... );
+                ( ( std::is_const_v<Components> ||
+                      ( MarkComponentChanged( page, info.second->m_column, version ), true ) ),
+                    ... );
+            },
+            infos );
+    }
+}
+
+} // namespace Vorl

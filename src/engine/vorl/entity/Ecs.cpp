@@ -1,0 +1,246 @@
+#include <vorl/entity/Ecs.h>
+
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+Ecs::Ecs() = default;
+
+Ecs::Ecs( const Ecs& other )
+    : EcsBase( other )
+{
+    CopyEntities( other );
+}
+
+Ecs::~Ecs()
+{
+    for ( const auto& [id, group] : m_signatureToGroupMap )
+        group->DestroyAll();
+}
+
+ComponentMask Ecs::GetEntitySignature( Entity ent ) const
+{
+    const EntityInfo* const info = m_entityInfoVec.Find( ent );
+    return info && info->m_group ? info->m_group->GetSignature() : ComponentMask();
+}
+
+void* Ecs::GetComponent( Entity ent, int componentId, ComponentAccess access )
+{
+    const EntityInfo* const info = m_entityInfoVec.Find( ent );
+    return info && info->m_group ? info->m_group->Get( info->m_idx, componentId, access ) : nullptr;
+}
+
+bool Ecs::AddComponents( Entity ent, const ComponentMask& components )
+{
+    return ChangeSignature( ent, GetEntitySignature( ent ) | components );
+}
+
+ComponentMask Ecs::SetSignature( Entity ent, const ComponentMask& signature )
+{
+    VORL_ASSERT( ent.IsValid() );
+    VORL_ASSERT( IsAlive( ent ) );
+    const ComponentMask old = GetEntitySignature( ent );
+    if ( !IsAlive( ent ) || old == signature || !ChangeSignature( ent, signature ) )
+        return {};
+    const ComponentMask added = signature & ~old;
+    ForEachSetBit( added, [&]( int id )
+        { GetComponentManager( id )->m_constructor( GetComponent( ent, id, COMPONENT_WRITE ) ); } );
+    return added;
+}
+
+bool Ecs::RemoveComponent( Entity ent, int componentId )
+{
+    return RemoveComponents( ent, ComponentMask().Set( componentId ) );
+}
+
+bool Ecs::RemoveComponents( Entity ent, const ComponentMask& components )
+{
+    const ComponentMask old = GetEntitySignature( ent );
+    const ComponentMask signature = old & ~components;
+    return signature != old && ChangeSignature( ent, signature );
+}
+
+void Ecs::RemoveAllComponents( Entity ent )
+{
+    const SharedComponentHashes shared =
+        m_entityInfoVec.Find( ent )->m_group
+            ? m_entityInfoVec.Find( ent )->m_group->GetId().m_sharedComponentHashVec
+            : SharedComponentHashes();
+    ChangeSignature( ent, {} );
+    EntityInfo* const info = m_entityInfoVec.Find( ent );
+    if ( info && info->m_group )
+        MoveToGroup( ent, *info, nullptr );
+    for ( const SharedComponentHash hash : shared )
+        ReleaseSharedComponent( hash );
+}
+
+bool Ecs::ChangeSignature( Entity ent, const ComponentMask& signature )
+{
+    EntityInfo* info = m_entityInfoVec.Find( ent );
+    StorageGroupId id{ signature, {} };
+    if ( info->m_group )
+        id.m_sharedComponentHashVec = info->m_group->GetId().m_sharedComponentHashVec;
+    DefaultEcsGroup* const target = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
+    if ( !target && !id.IsEmpty() )
+        return false;
+
+    if ( DefaultEcsGroup* const current = info->m_group )
+    {
+        ForEachSetBit( current->GetSignature() & ~signature,
+            [&]( int componentId )
+            {
+                if ( void* component = GetComponent( ent, componentId, COMPONENT_READ ) )
+                    GetComponentManager( componentId )->NotifyComponentRemoved( ent, component );
+            } );
+        // Whoever is told must leave the entity as it is.
+        info = m_entityInfoVec.Find( ent );
+        VORL_ASSERT( info && info->m_group == current );
+        if ( !info || info->m_group == target )
+            return false;
+    }
+    MoveToGroup( ent, *info, target );
+    return true;
+}
+
+void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
+{
+    const int slot = target ? target->Add( ent ) : -1;
+    if ( DefaultEcsGroup* const current = info.m_group )
+    {
+        current->VisitComponents( info.m_idx,
+            [&]( const ComponentManagerBase& manager, void* component )
+            {
+                void* const place = target ? target->Get( slot, manager.m_componentId ) : nullptr;
+                if ( !place )
+                    return manager.m_destructor( component );
+                manager.m_moveConstructor( place, component );
+                manager.NotifyComponentMoved( ent, component, place );
+            } );
+        if ( const Entity moved = current->Remove( info.m_idx ); moved.IsValid() )
+            m_entityInfoVec.Get( moved.GetIndex() )->m_idx = info.m_idx;
+    }
+    info.m_group = target;
+    info.m_idx = slot;
+}
+
+DefaultEcsGroup* Ecs::GetOrCreateStorageGroup( const StorageGroupId& id )
+{
+    const auto it = m_signatureToGroupMap.find( id );
+    if ( it != m_signatureToGroupMap.end() )
+        return it->second.get();
+
+    bool isComplete = true;
+    ForEachSetBit( id.m_signature,
+        [&]( int componentId )
+        {
+            if ( GetComponentManager( componentId ) )
+                return;
+            isComplete = false;
+            if ( IsLoggingEnabled() )
+                LogWithLocation( Message( "Register component first before creating group. Failed to create "
+                                          "group. Component id ",
+                    componentId ) );
+        } );
+    if ( !isComplete )
+        return nullptr;
+
+    auto group = MakeUnique<DefaultEcsGroup>( *this, id );
+    if ( group->GetEntitiesPerPage() == 0 )
+        return nullptr;
+    ForEachSetBit( id.m_signature,
+        [&]( int componentId )
+        {
+            if ( m_componentGroupsVec.size() <= std::size_t( componentId ) )
+                m_componentGroupsVec.resize( componentId + 1 );
+            m_componentGroupsVec[componentId].push_back( group.get() );
+        } );
+    return m_signatureToGroupMap.emplace( id, std::move( group ) ).first->second.get();
+}
+
+void Ecs::SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value )
+{
+    const void* const sharedComponent = value;
+    VORL_ASSERT( sharedComponent );
+    EntityInfo* const entityInfo = m_entityInfoVec.Find( ent );
+    VORL_ASSERT( entityInfo );
+    if ( !sharedComponent || !entityInfo )
+        return;
+
+    StorageGroupId id;
+    if ( entityInfo->m_group )
+        id = entityInfo->m_group->GetId();
+    SharedComponentHashes& hashes = id.m_sharedComponentHashVec;
+    const auto place =
+        std::lower_bound( hashes.begin(), hashes.end(), SharedComponentHash{ hash.m_typeHash, 0 } );
+    const bool hasOld = place != hashes.end() && place->m_typeHash == hash.m_typeHash;
+    const SharedComponentHash oldSharedComponentHash = hasOld ? *place : SharedComponentHash();
+    VORL_ASSERT( !hasOld || oldSharedComponentHash != hash );
+    if ( hasOld && oldSharedComponentHash == hash )
+        return;
+
+    auto shared = m_sharedComponentMap.find( hash );
+    if ( shared == m_sharedComponentMap.end() )
+    {
+        TypeInstanceHolder copy( hash.m_typeHash, value );
+        if ( copy.GetHash() != hash.m_typeHash )
+            return; // it is no reflected type, which has been reported
+        shared = m_sharedComponentMap.emplace( hash, SharedComponent{ 0, std::move( copy ) } ).first;
+    }
+    ++shared->second.m_referenceCount;
+
+    if ( hasOld )
+        *place = hash;
+    else
+        hashes.insert( place, hash );
+    MoveToGroup( ent, *entityInfo, GetOrCreateStorageGroup( id ) );
+    if ( hasOld )
+        ReleaseSharedComponent( oldSharedComponentHash );
+}
+
+void Ecs::ReleaseSharedComponent( SharedComponentHash hash )
+{
+    const auto it = m_sharedComponentMap.find( hash );
+    VORL_ASSERT( it != m_sharedComponentMap.end() );
+    if ( it != m_sharedComponentMap.end() && --it->second.m_referenceCount == 0 )
+        m_sharedComponentMap.erase( it );
+}
+
+const void* Ecs::GetSharedComponent( SharedComponentHash hash ) const
+{
+    const auto it = m_sharedComponentMap.find( hash );
+    return it != m_sharedComponentMap.end() ? it->second.m_value.Get().value : nullptr;
+}
+
+const Vector<DefaultEcsGroup*>& Ecs::GetCandidateGroups(
+    const ComponentMask& include, const ComponentMask& exclude ) const
+{
+    if ( !( include & exclude ).IsEmpty() )
+        Assert( "Include and exclude mask overlap" );
+    // Those of the component that the fewest groups have.
+    static const Vector<DefaultEcsGroup*> s_none;
+    const Vector<DefaultEcsGroup*>* fewest = nullptr;
+    ForEachSetBit( include,
+        [&]( int id )
+        {
+            const auto& groups =
+                std::size_t( id ) < m_componentGroupsVec.size() ? m_componentGroupsVec[id] : s_none;
+            if ( !fewest || groups.size() < fewest->size() )
+                fewest = &groups;
+        } );
+    return fewest ? *fewest : s_none;
+}
+
+bool Ecs::HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some )
+{
+    return std::includes( all.begin(), all.end(), some.begin(), some.end() );
+}
+
+void Ecs::VisitStorageGroupsMatching(
+    Vector<DefaultEcsGroup*>& groups, const ComponentMask& include, const ComponentMask& exclude ) const
+{
+    VisitStorageGroups( include, exclude, [&]( DefaultEcsGroup& group ) { groups.push_back( &group ); } );
+}
+
+} // namespace Vorl

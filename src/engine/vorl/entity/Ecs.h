@@ -1,0 +1,136 @@
+#pragma once
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/entity/DefaultEcsGroup.h>
+#include <vorl/memory/UniquePtr.h>
+#include <vorl/reflection/TypeInstanceHolder.h>
+
+namespace Vorl
+{
+
+/// The store of a world. Entities of the same make lie together in a storage group, so that a system walks
+/// the components it works on as arrays and looks nothing up:
+///
+///     store.Visit<const VelocityComponent, TransformComponent>(
+///         []( Entity ent, const VelocityComponent& velocity, TransformComponent& transform ) { ... } );
+///
+/// An entity moves to another group when it gets or loses a component. See EcsBase for what may be done by
+/// several threads.
+class Ecs final : public EcsBase
+{
+public:
+    Ecs();
+    /// The same entities with copies of their components, without the values they share.
+    Ecs( const Ecs& other );
+    ~Ecs() override;
+
+    using EcsBase::GetComponent;
+    void* GetComponent( Entity ent, int componentId, ComponentAccess access ) override;
+    ComponentMask GetEntitySignature( Entity ent ) const override;
+
+    /// Several components of an entity with one look-up; null for those it lacks.
+    template<class... Components>
+    std::tuple<Components*...> GetComponents( Entity ent )
+    {
+        const EntityInfo* const info = m_entityInfoVec.Find( ent );
+        if ( !info || !info->m_group )
+            return {};
+        return { static_cast<Components*>( info->m_group->Get( info->m_idx, GetComponentId<Components>(),
+            std::is_const_v<Components> ? COMPONENT_READ : COMPONENT_WRITE ) )... };
+    }
+
+    /// A new entity that has these components from the start. They are announced when all are there.
+    template<class... Components>
+    Entity CreateEntityWith( Components... components );
+
+    /// Gives an entity exactly these components. What it loses is announced and destroyed; what it gains gets
+    /// its default value, is returned, and is left to the caller to announce.
+    ComponentMask SetSignature( Entity ent, const ComponentMask& signature );
+
+    /// False when the entity is not alive or has none of the components.
+    bool RemoveComponent( Entity ent, int componentId );
+    bool RemoveComponents( Entity ent, const ComponentMask& components );
+
+    template<class Component>
+    bool RemoveComponent( Entity ent )
+    {
+        return RemoveComponent( ent, GetComponentId<Component>() );
+    }
+
+    /// Lets an entity share a value with all others that name the same hash, in place of the one of that type
+    /// that it shared before. The first to name a hash gives the value, which is copied.
+    void SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value );
+
+    /// A shared value, or null.
+    const void* GetSharedComponent( SharedComponentHash hash ) const;
+
+    /// Calls the function with ( DefaultEcsGroup& ) for the groups whose entities have all components of
+    /// `include`, which must not be empty, none of `exclude`, and share all the values given.
+    template<class Function>
+    void VisitStorageGroups( const ComponentMask& include, const ComponentMask& exclude, Function&& function,
+        const SharedComponentHashes& shared = {} ) const;
+
+    /// Appends the groups that VisitStorageGroups finds.
+    void VisitStorageGroupsMatching(
+        Vector<DefaultEcsGroup*>& groups, const ComponentMask& include, const ComponentMask& exclude ) const;
+
+    /// Calls the function with ( Entity, Components&... ) for every entity that has them; `const` ones are only
+    /// read. The visit goes from the last entity of a group to the first.
+    template<class... Components, class Function>
+    void Visit( Function&& function )
+    {
+        VisitStorageGroups( BuildComponentSignature<Components...>(), {},
+            [&]( DefaultEcsGroup& group ) { group.ForEach<Components...>( function ); } );
+    }
+
+private:
+    struct SharedComponent
+    {
+        int m_referenceCount = 0; ///< the entities that share it
+        TypeInstanceHolder m_value;
+    };
+
+    bool AddComponents( Entity ent, const ComponentMask& components ) override;
+    void RemoveAllComponents( Entity ent ) override;
+
+    /// The group of an identity, made when it is the first of its kind; null, with a report, when it cannot be.
+    DefaultEcsGroup* GetOrCreateStorageGroup( const StorageGroupId& id );
+    /// Announces what goes and moves the entity to the group of its new signature.
+    bool ChangeSignature( Entity ent, const ComponentMask& signature );
+    /// Moves an entity's components to another group, or destroys them.
+    void MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
+    void ReleaseSharedComponent( SharedComponentHash hash );
+    const Vector<DefaultEcsGroup*>& GetCandidateGroups(
+        const ComponentMask& include, const ComponentMask& exclude ) const;
+    static bool HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some );
+
+    UnorderedMap<StorageGroupId, UniquePtr<DefaultEcsGroup>> m_signatureToGroupMap;
+    Vector<Vector<DefaultEcsGroup*>> m_componentGroupsVec; // by component id, in the order they were made
+    UnorderedMap<SharedComponentHash, SharedComponent> m_sharedComponentMap;
+};
+
+template<class... Components>
+Entity Ecs::CreateEntityWith( Components... components )
+{
+    const Entity ent = CreateEntity();
+    if ( !ent.IsValid() || !AddComponents( ent, BuildComponentSignature<Components...>() ) )
+        return ent;
+    const std::tuple<Components*...> places = GetComponents<Components...>( ent );
+    ( ::new ( std::get<Components*>( places ) ) Components( std::move( components ) ), ... );
+    ( GetComponentManager( GetComponentId<Components>() )
+            ->NotifyComponentCreated( ent, std::get<Components*>( places ) ),
+        ... );
+    return ent;
+}
+
+template<class Function>
+void Ecs::VisitStorageGroups( const ComponentMask& include, const ComponentMask& exclude, Function&& function,
+    const SharedComponentHashes& shared ) const
+{
+    for ( DefaultEcsGroup* const group : GetCandidateGroups( include, exclude ) )
+        if ( ( group->GetSignature() & ( include | exclude ) ) == include &&
+             HasAll( group->GetId().m_sharedComponentHashVec, shared ) )
+            function( *group );
+}
+
+} // namespace Vorl

@@ -1,0 +1,179 @@
+#include <vorl/entity/EcsBase.h>
+
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+EcsBase::EcsBase() = default;
+
+EcsBase::EcsBase( const EcsBase& other )
+    : m_componentManagers( other.m_componentManagers )
+    , m_managerOrderVec( other.m_managerOrderVec )
+    , m_componentIds( other.m_componentIds )
+    , m_version( other.GetVersion() )
+{
+}
+
+EcsBase::~EcsBase() = default;
+
+void EcsBase::CopyEntities( const EcsBase& other )
+{
+    Vector<Entity> entities;
+    other.CollectLiveEntities( entities );
+    for ( const Entity ent : entities )
+    {
+        CreateEntityWithId( ent );
+        const ComponentMask signature = other.GetEntitySignature( ent );
+        if ( AddComponents( ent, signature ) )
+            ForEachSetBit( signature,
+                [&]( int id )
+                {
+                    GetComponentManager( id )->m_copyConstructor(
+                        GetComponent( ent, id, COMPONENT_WRITE ), other.GetComponent( ent, id ) );
+                } );
+    }
+    VisitComponentManagers(
+        [&]( int id, ComponentManagerBase& manager )
+        {
+            for ( const Entity ent : entities )
+                if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
+                    manager.NotifyComponentCreated( ent, component );
+        } );
+}
+
+void EcsBase::RegisterComponent( TypeHash typeHash )
+{
+    const Type* const type = GetTypeRegistry().FindType( typeHash );
+    if ( !type )
+        return Assert( "ERROR: invalid component type!" );
+    auto manager = MakeShared<ComponentManagerBase>();
+    manager->SetComponentType( *type, GetOrAssignComponentId( typeHash ) );
+    RegisterComponentManager( std::move( manager ) );
+}
+
+void EcsBase::RegisterComponentManager( SharedPtr<ComponentManagerBase> manager )
+{
+    const int id = manager->m_componentId;
+    ComponentMask().Set( id ); // throws for an id that no mask can hold
+    if ( std::size_t( id ) >= m_componentManagers.size() )
+        m_componentManagers.resize( id + 1 );
+    m_componentManagers[id] = std::move( manager );
+    const auto it = std::find( m_managerOrderVec.begin(), m_managerOrderVec.end(), id );
+    VORL_ASSERT( it == m_managerOrderVec.end() );
+    if ( it == m_managerOrderVec.end() )
+        m_managerOrderVec.push_back( id );
+}
+
+ComponentManagerBase* EcsBase::FindComponentManager( TypeHash typeHash ) const
+{
+    for ( const SharedPtr<ComponentManagerBase>& manager : m_componentManagers )
+        if ( manager && manager->m_typeHash == typeHash )
+            return manager.get();
+    return nullptr;
+}
+
+Entity EcsBase::CreateEntity()
+{
+    const std::lock_guard lock( m_mutex );
+    const Entity ent = m_entityManager.CreateEntity();
+    if ( ent.IsValid() )
+        m_entityInfoVec.Add( ent );
+    return ent;
+}
+
+Entity EcsBase::CreateEntityWithId( Entity id )
+{
+    const std::uint32_t index = id.GetIndex();
+    const EntityInfo* const present = m_entityInfoVec.Get( index );
+    const bool isInUse = present && EntityInfoTable::IsInUse( *present );
+    if ( isInUse )
+    {
+        if ( IsAlive( id ) )
+        {
+            m_entityManager.CreateEntityWithId( id ); // reports it
+            return id;
+        }
+        RemoveAllComponents( Entity( index, EntityInfoTable::GetGeneration( *present ) ) );
+    }
+
+    const std::lock_guard lock( m_mutex );
+    // An index that was only skipped over counts as issued, but nobody has it: it is free to be taken.
+    const std::uint8_t lastGeneration = present ? EntityInfoTable::GetGeneration( *present ) : 0;
+    if ( const Entity skipped( index, lastGeneration ); !isInUse && m_entityManager.IsAlive( skipped ) )
+        m_entityManager.DestroyEntity( skipped );
+    m_entityManager.CreateEntityWithId( id );
+    m_entityInfoVec.Add( id );
+    return id;
+}
+
+bool EcsBase::RemoveEntity( Entity ent )
+{
+    if ( !IsAlive( ent ) )
+        return false;
+    RemoveAllComponents( ent );
+    const std::lock_guard lock( m_mutex );
+    if ( EntityInfo* const info = m_entityInfoVec.Find( ent ) ) // unless a callback has removed it
+    {
+        m_entityInfoVec.Remove( *info );
+        m_entityManager.DestroyEntity( ent );
+    }
+    return true;
+}
+
+void EcsBase::CollectLiveEntities( Vector<Entity>& entities ) const
+{
+    const std::uint32_t count = std::uint32_t( m_entityManager.GetIndexCount() );
+    for ( std::uint32_t index = 0; index < count; ++index )
+    {
+        const EntityInfo* const info = m_entityInfoVec.Get( index );
+        if ( !info )
+            continue;
+        const Entity ent( index, EntityInfoTable::GetGeneration( *info ) );
+        if ( !GetEntitySignature( ent ).IsEmpty() )
+            entities.push_back( ent );
+    }
+}
+
+void* EcsBase::CreateComponent( Entity ent, int componentId )
+{
+    VORL_ASSERT( ent.IsValid() );
+    const bool isAlive = IsAlive( ent );
+    if ( !isAlive )
+        Assert( "IsAlive( ent )" );
+    if ( !GetComponentManager( componentId ) )
+        Assert( "GetComponentManager( componentId )" );
+    else if ( isAlive && !GetEntitySignature( ent ).Test( componentId ) &&
+              AddComponents( ent, ComponentMask().Set( componentId ) ) )
+        return GetComponent( ent, componentId, COMPONENT_WRITE );
+    return nullptr;
+}
+
+void* EcsBase::CreateComponentNotified( Entity ent, int componentId )
+{
+    void* const component = CreateComponent( ent, componentId );
+    if ( component )
+    {
+        const ComponentManagerBase& manager = *GetComponentManager( componentId );
+        manager.m_constructor( component );
+        manager.NotifyComponentCreated( ent, component );
+    }
+    return component;
+}
+
+void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bool move )
+{
+    void* const component = CreateComponent( ent, componentId );
+    if ( component )
+    {
+        const ComponentManagerBase& manager = *GetComponentManager( componentId );
+        if ( move )
+            manager.m_moveConstructor( component, value );
+        else
+            manager.m_copyConstructor( component, value );
+        manager.NotifyComponentCreated( ent, component );
+    }
+    return component;
+}
+
+} // namespace Vorl

@@ -1,0 +1,190 @@
+#pragma once
+
+#include <vorl/base/ComponentMask.h>
+#include <vorl/base/Vector.h>
+#include <vorl/entity/ComponentIdRegistry.h>
+#include <vorl/entity/ComponentManager.h>
+#include <vorl/entity/EntityInfo.h>
+#include <vorl/entity/EntityManager.h>
+#include <vorl/memory/SharedPtr.h>
+#include <vorl/reflection/TypeRegistry.h>
+
+namespace Vorl
+{
+
+/// What a component is asked for. A write is noted on the component's page.
+enum ComponentAccess
+{
+    COMPONENT_READ,
+    COMPONENT_WRITE
+};
+
+/// A collection of entities with their components, and the component types that it serves. It comes in two
+/// forms: Ecs keeps entities of the same make together and serves the worlds, LinearEcs keeps components of
+/// the same type together and serves small collections.
+///
+///     store.RegisterComponent<HealthComponent>();
+///     const Entity ent = store.CreateEntity();
+///     store.CreateComponent<HealthComponent>( ent )->points = 100;
+///
+/// Entities are created, and IsAlive and components are read, from any thread. Everything else changes the
+/// store's shape and is for one thread, while no other uses the store.
+class EcsBase
+{
+public:
+    virtual ~EcsBase();
+    EcsBase& operator=( const EcsBase& ) = delete;
+
+    // Component types
+
+    /// The id of a component type in this store and its masks; given on first use.
+    template<class Component>
+    int GetComponentId() const
+    {
+        return m_componentIds.GetOrAssignId<Component>();
+    }
+
+    int GetOrAssignComponentId( TypeHash typeHash ) const { return m_componentIds.GetOrAssignId( typeHash ); }
+
+    /// TypeHash::None when no type has the id.
+    TypeHash GetTypeHashOfComponentId( int componentId ) const
+    {
+        return m_componentIds.GetTypeHash( componentId );
+    }
+
+    /// The mask of component types.
+    template<class... Components>
+    ComponentMask BuildComponentSignature() const
+    {
+        ComponentMask signature;
+        ( signature.Set( GetComponentId<Components>() ), ... );
+        return signature;
+    }
+
+    /// Serves a component type from now on. Include vorl/reflection/TypeBuilder.h where it is called.
+    template<class Component>
+    void RegisterComponent( SharedPtr<ComponentManagerBase> manager = MakeShared<ComponentManagerBase>() )
+    {
+        manager->SetComponentType( *GetTypeRegistry().GetType<Component>(), GetComponentId<Component>() );
+        RegisterComponentManager( std::move( manager ) );
+    }
+
+    /// The same for a type known by its hash; one that is not reflected is reported.
+    void RegisterComponent( TypeHash typeHash );
+
+    /// Takes in a manager that knows its type. A second one for a type is reported and replaces the first.
+    virtual void RegisterComponentManager( SharedPtr<ComponentManagerBase> manager );
+
+    template<class Component>
+    bool IsComponentRegistered() const
+    {
+        return GetComponentManager( GetComponentId<Component>() );
+    }
+
+    /// Null for an id without a registered type.
+    ComponentManagerBase* GetComponentManager( int componentId ) const
+    {
+        return std::size_t( componentId ) < m_componentManagers.size()
+                   ? m_componentManagers.data()[componentId].get()
+                   : nullptr;
+    }
+
+    ComponentManagerBase* FindComponentManager( TypeHash typeHash ) const;
+
+    /// Calls the function with ( int componentId, ComponentManagerBase& ) in the order of registration.
+    template<class Function>
+    void VisitComponentManagers( Function&& function ) const
+    {
+        for ( const int id : m_managerOrderVec )
+            function( id, *m_componentManagers[id] );
+    }
+
+    // Entities
+
+    /// A new entity without components. From any thread.
+    Entity CreateEntity();
+
+    /// Makes a handle of another store live in this one. A live entity that has its index goes, with a report.
+    Entity CreateEntityWithId( Entity id );
+
+    /// From any thread.
+    bool IsAlive( Entity ent ) const { return m_entityInfoVec.Find( ent ); }
+
+    /// Removes an entity with its components, which are announced first; false when it is not alive.
+    bool RemoveEntity( Entity ent );
+
+    /// The components of an entity; none for a dead one.
+    virtual ComponentMask GetEntitySignature( Entity ent ) const = 0;
+
+    /// Appends the entities that have components, in the order of their indices.
+    void CollectLiveEntities( Vector<Entity>& entities ) const;
+
+    // Components
+
+    /// Null when the entity is not alive or lacks the component.
+    virtual void* GetComponent( Entity ent, int componentId, ComponentAccess access ) = 0;
+
+    const void* GetComponent( Entity ent, int componentId ) const
+    {
+        return const_cast<EcsBase*>( this )->GetComponent( ent, componentId, COMPONENT_READ );
+    }
+
+    /// GetComponent<const T> reads, GetComponent<T> writes.
+    template<class Component>
+    Component* GetComponent( Entity ent )
+    {
+        return static_cast<Component*>( GetComponent( ent, GetComponentId<Component>(),
+            std::is_const_v<Component> ? COMPONENT_READ : COMPONENT_WRITE ) );
+    }
+
+    /// Adds a component and returns its memory, in which the caller constructs it and then announces it with
+    /// NotifyComponentCreated of its manager. Null when the entity has it already; what cannot be is reported.
+    void* CreateComponent( Entity ent, int componentId );
+
+    /// Adds a component with its default value and announces it.
+    void* CreateComponentNotified( Entity ent, int componentId );
+
+    /// Adds a component made from a value, which is moved or copied, and announces it.
+    void* CreateComponentFrom( Entity ent, int componentId, void* value, bool move );
+
+    template<class Component>
+    Component* CreateComponent( Entity ent )
+    {
+        return static_cast<Component*>( CreateComponentNotified( ent, GetComponentId<Component>() ) );
+    }
+
+    // Versions
+
+    /// What writes are stamped with, so that readers can tell what has changed since.
+    std::uint32_t GetVersion() const { return m_version.load( std::memory_order_relaxed ); }
+
+    /// Returns the one before.
+    std::uint32_t SetVersion( std::uint32_t version ) { return m_version.exchange( version ); }
+
+protected:
+    EcsBase();
+    /// The same component types, without entities: the copy constructors of the stores call CopyEntities.
+    EcsBase( const EcsBase& other );
+
+    /// Takes over the entities that have components: all are complete before the first is announced.
+    void CopyEntities( const EcsBase& other );
+
+    /// Gives a live entity further components, whose values the caller constructs. False, with a report, when
+    /// it cannot have them, which changes nothing.
+    virtual bool AddComponents( Entity ent, const ComponentMask& components ) = 0;
+
+    /// Announces and destroys all components of a live entity.
+    virtual void RemoveAllComponents( Entity ent ) = 0;
+
+    EntityInfoTable m_entityInfoVec;
+
+private:
+    Vector<SharedPtr<ComponentManagerBase>> m_componentManagers; // by component id
+    Vector<int> m_managerOrderVec;                               // component ids as they were registered
+    mutable ComponentIdRegistry m_componentIds;
+    EntityManager m_entityManager;
+    std::mutex m_mutex; // guards m_entityManager and the growth of m_entityInfoVec
+    std::atomic<std::uint32_t> m_version = 1;
+};
+
+} // namespace Vorl

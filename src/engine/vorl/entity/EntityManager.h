@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vorl/base/Deque.h>
+#include <vorl/base/Vector.h>
+#include <vorl/entity/Entity.h>
+
+namespace Vorl
+{
+
+/// Issues the handles of a store. The index of a removed entity waits behind 1024 others before it is used
+/// again, so that an old handle is mistaken for a new one as late as possible.
+class EntityManager
+{
+public:
+    /// A new handle; the invalid one, with a report, when there are no indices left.
+    Entity CreateEntity();
+
+    /// Makes a handle live that was issued elsewhere: by a copied or a saved store.
+    Entity CreateEntityWithId( Entity id );
+
+    /// Ends a live handle; any other is ignored.
+    void DestroyEntity( Entity ent );
+
+    bool IsAlive( Entity ent ) const;
+
+    /// How many indices were issued so far.
+    std::size_t GetIndexCount() const { return m_generations.size(); }
+
+    /// The current generation of an issued index.
+    std::uint8_t GetGeneration( std::uint32_t idx ) const;
+
+    static void Describe( TypeBuilder<EntityManager>& type );
+
+private:
+    Vector<std::uint8_t> m_generations; // of every index
+    Deque<std::uint32_t> m_freeIndices; // the one released longest ago at the front
+};
+
+} // namespace Vorl
