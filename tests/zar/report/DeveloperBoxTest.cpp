@@ -1,3 +1,4 @@
+#include <atomic>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -173,4 +174,30 @@ TEST_F( DeveloperBoxTest, AThirdBoxInsideTheOthersIsAnsweredWithAbort )
         EXPECT_EQ(
             ShowAssertDialog( DeveloperBoxKind::Message, "outside", "", "" ), DeveloperBoxAnswer::Continue );
     EXPECT_EQ( answers, ( Texts{ "abort", "continue", "abort", "continue" } ) );
+}
+
+TEST_F( DeveloperBoxTest, ThreadsMayReportAtOnce )
+{
+    constexpr int cThreads = 4;
+    constexpr int cReports = 25;
+    static std::atomic<int> traced;
+    traced = 0;
+    SetDeveloperBoxPresenter(
+        []( const DeveloperBox& box )
+        {
+            traced += std::string_view( box.trace ).starts_with( "DeveloperBoxTest.cpp:" );
+            return &box.buttons[1]; // "Ignore 5", which a report without a place cannot ask for
+        } );
+    std::vector<std::thread> threads;
+    for ( int thread = 0; thread < cThreads; ++thread )
+        threads.emplace_back(
+            []
+            {
+                for ( int i = 0; i < cReports; ++i )
+                    Assert( "busy", std::source_location() );
+            } );
+    for ( std::thread& thread : threads )
+        thread.join();
+    EXPECT_EQ( traced, cThreads * cReports );
+    EXPECT_EQ( m_reports.TakeAssertions().size(), cThreads * cReports );
 }

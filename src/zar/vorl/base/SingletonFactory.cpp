@@ -13,6 +13,7 @@ struct SingletonFactory::Entries : UnorderedMap<std::type_index, void*>
 SingletonFactory* SingletonFactory::Instance()
 {
     static constinit SingletonFactory factory;
+    static_assert( std::is_trivially_destructible_v<SingletonFactory>, "static destructors still use it" );
     return &factory;
 }
 

@@ -49,7 +49,6 @@ void RemoveReportListener( ReportListener listener, void* context )
 
 void NotifyListeners( const Report& report )
 {
-    // What a listener reports itself is written, but not handed to it again.
     if ( t_isNotifying )
         return;
 

@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstdio>
 #include <mutex>
-#include <thread>
 
 #include <vorl/io/NativeFilePosix.h>
 #include <vorl/io/Path.h>
@@ -25,7 +24,7 @@ struct LogFile
     NativeFilePosix file;
 };
 
-constinit std::mutex g_mutex;
+constinit std::timed_mutex g_mutex;
 /// Never destroyed: static destructors log too, and the C library writes its files out at the very end.
 constinit std::atomic<LogFile*> g_log = nullptr;
 
@@ -116,13 +115,8 @@ void CreateMemDumpLog( const char* path )
         LogWithLocation( "Cannot create memdump log file" );
         return;
     }
-    // The thread that crashed may have been writing a line and never give the lock back.
-    std::unique_lock lock( g_mutex, std::try_to_lock );
-    for ( int attempt = 0; !lock && attempt < 100; ++attempt )
-    {
-        std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
-        lock.try_lock();
-    }
+    // A thread that has crashed while it wrote a line never gives the lock back.
+    const std::unique_lock lock( g_mutex, std::chrono::system_clock::now() + std::chrono::seconds( 1 ) );
     if ( LogFile* log = lock ? g_log.load() : nullptr )
         CopyContent( log->file, dump );
 }

@@ -70,7 +70,8 @@ struct Report
 /// Called for every line and report on the thread that makes it, before it is written.
 using ReportListener = void ( * )( const Report& report, void* context );
 
-/// Adds a listener for this process; tests and log windows use it. Removing waits for calls under way.
+/// Adds a listener for this process; tests and log windows use it. Removing waits for calls under way, so a
+/// listener cannot remove one. What a listener reports itself is written, but not told to listeners.
 void AddReportListener( ReportListener listener, void* context );
 void RemoveReportListener( ReportListener listener, void* context );
 

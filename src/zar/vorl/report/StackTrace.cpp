@@ -1,7 +1,9 @@
 #include <vorl/report/StackTrace.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
+#include <mutex>
 #include <string_view>
 
 #include <backtrace.h>
@@ -78,6 +80,10 @@ int OnFrame( void* context, std::uintptr_t address, const char* file, int line, 
 
 void AppendStackTrace( Message& trace, const StackAddresses& stack )
 {
+    // One thread reads the program's debug information, and the others find it read. If a thread has crashed
+    // in here, its trace is written all the same.
+    static constinit std::timed_mutex mutex;
+    const std::unique_lock lock( mutex, std::chrono::system_clock::now() + std::chrono::seconds( 1 ) );
     for ( int index = 0; index < stack.count; ++index )
         backtrace_pcinfo( GetBacktraceState(), stack.addresses[index], &OnFrame, &IgnoreError, &trace );
 }
