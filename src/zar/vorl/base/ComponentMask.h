@@ -15,6 +15,16 @@ class ComponentMask
 public:
     static constexpr std::size_t cSize = 256;
 
+    /// The bits as numbers, the lowest first.
+    using Words = std::array<std::uint64_t, cSize / 64>;
+
+    constexpr ComponentMask() = default;
+
+    constexpr explicit ComponentMask( const Words& words )
+        : m_words( words )
+    {
+    }
+
     /// Changes one bit; a position outside the mask throws std::out_of_range.
     constexpr ComponentMask& Set( std::size_t position, bool value = true )
     {
@@ -73,8 +83,7 @@ public:
 
     constexpr bool operator==( const ComponentMask& ) const = default;
 
-    /// The bits as numbers, the lowest first.
-    constexpr const std::array<std::uint64_t, cSize / 64>& GetWords() const { return m_words; }
+    constexpr const Words& GetWords() const { return m_words; }
 
     /// Calls `function( id )` for every set bit, the lowest first. It works on a copy: what the function does
     /// to the caller's mask changes nothing.
@@ -96,7 +105,7 @@ private:
 
     [[noreturn]] static void ThrowInvalidPosition();
 
-    std::array<std::uint64_t, cSize / 64> m_words{};
+    Words m_words{};
 };
 
 } // namespace Vorl

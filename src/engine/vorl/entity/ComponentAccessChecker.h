@@ -1,0 +1,77 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include <vorl/base/ComponentMask.h>
+
+namespace Vorl
+{
+
+class ComponentUser;
+class EcsBase;
+
+/// Finds systems that touch components which they have not claimed, or which another one is changing. It
+/// reports and stops nobody. A system claims its components before it runs and gives them back afterwards;
+/// each access then asks whether the calling thread and the store's claims allow it:
+///
+///     checker.BeginSystemAccess( system );
+///     checker.CheckWriteAccess( ComponentMask().Set( id ) );
+///     checker.EndSystemAccess( system );
+///
+/// All of it may be called from any thread and takes no lock. The variable `enable_components_access_checker`
+/// switches the checks off; claims are kept up to date all the same.
+class ComponentAccessChecker
+{
+public:
+    /// The store tells the names of the components. A checker that is not enabled does nothing at all.
+    explicit ComponentAccessChecker( const EcsBase& store, bool enabled = true )
+        : m_store( store )
+        , m_enabled( enabled )
+    {
+    }
+
+    /// Report components that the calling thread may not read or not write.
+    void CheckReadAccess( const ComponentMask& mask ) const
+    {
+        if ( m_enabled )
+            CheckRead( mask );
+    }
+
+    void CheckWriteAccess( const ComponentMask& mask ) const
+    {
+        if ( m_enabled )
+            CheckWrite( mask );
+    }
+
+    /// Claims the components of a system and gives the calling thread the rights to them.
+    void BeginSystemAccess( const ComponentUser& system );
+    void EndSystemAccess( const ComponentUser& system );
+
+    /// Claims components for writing. That another system has some of them is reported; they change hands.
+    void LockGlobalReadWriteMask( const ComponentMask& mask, const ComponentUser& system );
+    void UnlockGlobalReadWriteMask( const ComponentMask& mask );
+
+    /// Counts a reader of each component.
+    void LockGlobalReadMask( const ComponentMask& mask );
+    void UnlockGlobalReadMask( const ComponentMask& mask );
+
+    /// What the calling thread may write and read, until it is set again. Nothing at first.
+    void SetThreadLocalAccess( const ComponentMask& mask );
+    void SetThreadLocalReadAccess( const ComponentMask& mask );
+
+private:
+    void CheckRead( const ComponentMask& mask ) const;
+    void CheckWrite( const ComponentMask& mask ) const;
+    ComponentMask GetLockedForWriting() const;
+    void ReportMissing(
+        const char* what, const ComponentMask& requested, const ComponentMask& missing ) const;
+
+    const EcsBase& m_store;
+    const bool m_enabled;
+    std::array<std::atomic<std::uint64_t>, ComponentMask::cSize / 64> m_lockedGlobalReadWriteMask{};
+    std::array<std::atomic<const ComponentUser*>, ComponentMask::cSize> m_writeOwners{};
+    std::array<std::atomic<std::uint32_t>, ComponentMask::cSize> m_readerCounts{};
+};
+
+} // namespace Vorl

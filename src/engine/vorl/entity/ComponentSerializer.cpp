@@ -1,0 +1,65 @@
+#include <vorl/entity/ComponentSerializer.h>
+
+#include <vorl/reflection/TypeRegistry.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+void ComponentSerializer::Register( TypeHash componentType, const FuncPack& funcPack )
+{
+    const Type* const stored = GetTypeRegistry().FindType( funcPack.m_typeHash );
+    if ( stored && !stored->IsLayoutOptimal( false ) )
+    {
+        const Message message( "Component ", stored->GetName(), " is not fully serializable." );
+        Assert( message );
+        if ( IsLoggingEnabled() )
+            LogWithLocation( Message( " ", message ) );
+    }
+    VORL_ASSERT( funcPack.m_packFunc );
+    VORL_ASSERT( funcPack.m_unpackFunc );
+
+    if ( std::size_t( funcPack.m_componentId ) >= m_componentConvertionInfoVec.size() )
+        m_componentConvertionInfoVec.resize( funcPack.m_componentId + 1 );
+    m_componentConvertionInfoVec[funcPack.m_componentId] = funcPack;
+    m_typeHashToFuncPackMap[funcPack.m_typeHash] = funcPack;
+    m_typeHashToFuncPackMap[componentType] = funcPack;
+}
+
+int ComponentSerializer::GetComponentId( TypeHash typeHash ) const
+{
+    const auto it = m_typeHashToFuncPackMap.find( typeHash );
+    VORL_ASSERT( it != m_typeHashToFuncPackMap.end() );
+    return it != m_typeHashToFuncPackMap.end() ? it->second.m_componentId : -1;
+}
+
+bool ComponentSerializer::IsDirect( TypeHash typeHash ) const
+{
+    const auto it = m_typeHashToFuncPackMap.find( typeHash );
+    return it != m_typeHashToFuncPackMap.end() && it->second.m_isDirect;
+}
+
+const FuncPack* ComponentSerializer::FindPack( int componentId ) const
+{
+    if ( std::size_t( componentId ) >= m_componentConvertionInfoVec.size() )
+        return nullptr;
+    const FuncPack& funcPack = m_componentConvertionInfoVec[componentId];
+    return funcPack.m_componentId != -1 ? &funcPack : nullptr;
+}
+
+bool ComponentSerializer::Unpack(
+    int componentId, Entity ent, World* world, const EntityTemplate* source ) const
+{
+    const bool isInside = std::size_t( componentId ) < m_componentConvertionInfoVec.size();
+    if ( !isInside )
+        Assert( "componentId < m_componentConvertionInfoVec.size()" );
+    const FuncPack& funcPack = isInside ? m_componentConvertionInfoVec[componentId] : FuncPack();
+    VORL_ASSERT( !isInside || funcPack.m_componentId != -1 );
+    if ( !funcPack.m_unpackFunc )
+        return false;
+    funcPack.m_unpackFunc( ent, world, source );
+    return true;
+}
+
+} // namespace Vorl

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+
+#include <vorl/base/Map.h>
+#include <vorl/base/Vector.h>
+#include <vorl/entity/Entity.h>
+
+namespace Vorl
+{
+
+class EcsBase;
+class EntityTemplate;
+class World;
+
+/// How a component goes from an entity into a template and back.
+struct FuncPack
+{
+    int m_componentId = -1;              ///< -1 stands for no component
+    TypeHash m_typeHash = TypeHash( 0 ); ///< what templates store: the component itself or its description
+    std::function<void( Entity, const World*, EntityTemplate* )> m_packFunc;
+    std::function<void( Entity, World*, const EntityTemplate* )> m_unpackFunc;
+    std::function<void( EcsBase* )> m_registerFunc; ///< registers what templates store with another store
+    bool m_isDirect = true;                         ///< whether templates store the component itself
+};
+
+/// The packs of a world's component types. They are filed when the types are registered and only read later.
+class ComponentSerializer
+{
+public:
+    /// Files a pack for a component type; what it lacks is reported.
+    void Register( TypeHash componentType, const FuncPack& pack );
+
+    /// The id of a component type or of its description; an unknown one is reported and gives -1.
+    int GetComponentId( TypeHash typeHash ) const;
+
+    /// Whether templates store the type as it is; false for one without a pack.
+    bool IsDirect( TypeHash typeHash ) const;
+
+    /// Applies what a template says of a component to an entity. False, with a report, without a pack.
+    bool Unpack( int componentId, Entity ent, World* world, const EntityTemplate* source ) const;
+
+    /// The pack of a component, or null.
+    const FuncPack* FindPack( int componentId ) const;
+
+private:
+    Vector<FuncPack> m_componentConvertionInfoVec; // by component id
+    FlatMap<TypeHash, FuncPack> m_typeHashToFuncPackMap;
+};
+
+} // namespace Vorl
