@@ -69,6 +69,7 @@ struct TypeOperations
     bool copyable;
     bool polymorphic;   ///< its objects begin with a pointer to a table of virtual functions
     bool constructible; ///< without arguments
+    bool movable;
 };
 
 /// A member of a reflected type.

@@ -90,7 +90,7 @@ struct OperationsOf
     {
         TypeOperations operations{ &Construct, &CopyConstruct, &MoveConstruct, &Destroy, &Dereference, &Own,
             nullptr, nullptr, IsCopyable<T>::value, std::is_polymorphic_v<T>,
-            std::is_default_constructible_v<T> };
+            std::is_default_constructible_v<T>, std::is_move_constructible_v<T> };
         if constexpr ( std::is_base_of_v<SelfAwareType, T> )
         {
             operations.toSelfAware = &ToSelfAware;

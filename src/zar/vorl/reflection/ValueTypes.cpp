@@ -6,6 +6,7 @@
 #include <vorl/reflection/NetPacketHeader.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/reflection/TypeInstanceHolder.h>
+#include <vorl/reflection/VertexElement.h>
 
 namespace Vorl
 {
@@ -43,7 +44,17 @@ static void Describe( TypeBuilder<TypeInstanceHolder>& type )
 
 static void Describe( TypeBuilder<Database>& ) {}
 
+static void Describe( TypeBuilder<VertexElementSemantic>& type )
+{
+    type.ValuesUpTo<VertexElementSemantic::VES_TANGENT>();
+}
+
+static void Describe( TypeBuilder<VertexElementType>& type )
+{
+    type.ValuesUpTo<VertexElementType::VET_BYTE4N>();
+}
+
 static const bool s_filed = FileTypes<Color, Timer, LogicTimer, LogicTimeDelta, NativeFilePath,
-    NetPacketHeader, TypeInstanceHolder, Database>();
+    NetPacketHeader, TypeInstanceHolder, Database, VertexElementSemantic, VertexElementType>();
 
 } // namespace Vorl
