@@ -160,6 +160,14 @@ TEST_F( DeveloperBoxTest, BreaksLinesAndNamesScripts )
     EXPECT_STREQ( RunningScript::GetLastStarted(), "other.lua" );
 }
 
+TEST_F( DeveloperBoxTest, TextsMayBeMissing )
+{
+    s_press = "Ignore all";
+    EXPECT_EQ( ShowAssertDialog( DeveloperBoxKind::Assertion, nullptr, nullptr, nullptr ),
+        DeveloperBoxAnswer::Continue );
+    EXPECT_EQ( s_message + s_trace + s_location, "" );
+}
+
 TEST_F( DeveloperBoxTest, AThirdBoxInsideTheOthersIsAnsweredWithAbort )
 {
     static Texts answers;

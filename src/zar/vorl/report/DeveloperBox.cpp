@@ -42,6 +42,11 @@ std::span<const DeveloperBoxButton> GetButtons( DeveloperBoxKind kind )
 constinit std::atomic<DeveloperBoxPresenter> g_presenter = &PromptOnTerminal;
 constinit std::atomic<DeveloperBoxOwner> g_owner = nullptr;
 
+bool CanShow( DeveloperBoxPresenter presenter )
+{
+    return presenter && ( presenter != &PromptOnTerminal || IsTerminalAtHand() );
+}
+
 /// The boxes that are open on this thread, one reported by what the other did.
 constinit thread_local int t_depth = 0;
 constexpr int cMaxDepth = 2;
@@ -61,7 +66,8 @@ DeveloperBoxAnswer ShowAssertDialog(
     const DepthScope depth;
     if ( t_depth > cMaxDepth )
         return Abort;
-    if ( !CanShowDeveloperBox() )
+    const DeveloperBoxPresenter presenter = g_presenter;
+    if ( !CanShow( presenter ) )
         return Continue;
 
     const DeveloperBoxOwner owner = g_owner;
@@ -70,10 +76,10 @@ DeveloperBoxAnswer ShowAssertDialog(
     Message shownTrace;
     AppendDeveloperBoxText( shownMessage, message ? message : "" );
     AppendDeveloperBoxText( shownTrace, trace ? trace : "" );
+    location = location ? location : "";
 
-    const DeveloperBoxPresenter presenter = g_presenter;
     const DeveloperBoxButton* pressed =
-        presenter( { kind, title, location ? location : "", shownMessage, shownTrace, GetButtons( kind ) } );
+        presenter( { kind, title, location, shownMessage, shownTrace, GetButtons( kind ) } );
     if ( !pressed )
         return Continue;
     if ( pressed->ignoreCount != 0 )
@@ -83,8 +89,7 @@ DeveloperBoxAnswer ShowAssertDialog(
 
 bool CanShowDeveloperBox()
 {
-    const DeveloperBoxPresenter presenter = g_presenter;
-    return presenter && ( presenter != &PromptOnTerminal || IsTerminalAtHand() );
+    return CanShow( g_presenter );
 }
 
 DeveloperBoxPresenter SetDeveloperBoxPresenter( DeveloperBoxPresenter presenter )
