@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/base/Vector.h>
+#include <vorl/reflection/TypeHash.h>
+
+struct lua_State;
+
+namespace Vorl
+{
+
+struct TypeInstance;
+
+/// The classes that scripts know. They are filed while static objects are constructed (see LuaBinding.h);
+/// whoever makes a Lua state binds them into it once:
+///
+///     GetLuaRegistry().BindClasses( state );
+///     PushToLua( state, { GetTypeRegistry().GetType<WeaponDesc>(), &weapon } );
+///     lua_setglobal( state, "weapon" ); // weapon:GetField( "damage" ):SetValue( "12" )
+class LuaRegistry
+{
+public:
+    /// Defines a class in the global scope of a state.
+    using Pusher = void ( * )( lua_State* state );
+    /// Pushes a value that refers to an object without owning it; nil for null.
+    using Getter = void ( * )( lua_State* state, void* object );
+
+    void AddPusher( TypeHash type, Pusher pusher ) { m_pushers.push_back( { type, pusher } ); }
+
+    /// Replaces the type's earlier getter.
+    void AddGetter( TypeHash type, Getter getter ) { m_getters.insert_or_assign( type, getter ); }
+
+    /// Prepares a new state for bound classes and defines all of them, each type's once.
+    void BindClasses( lua_State* state ) const;
+
+    /// The getter of a type, or null when scripts have no class for it.
+    Getter FindGetter( TypeHash type ) const;
+
+private:
+    Vector<std::pair<TypeHash, Pusher>> m_pushers;
+    UnorderedMap<TypeHash, Getter> m_getters;
+};
+
+LuaRegistry& GetLuaRegistry();
+
+/// Pushes any reflected object: as its own class where scripts have one, else as a TypeInstance, whose fields
+/// they read and set by name. The object has to outlive what the script keeps of it.
+void PushToLua( lua_State* state, TypeInstance object );
+
+} // namespace Vorl
