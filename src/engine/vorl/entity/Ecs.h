@@ -28,6 +28,8 @@ public:
     void* GetComponent( Entity ent, int componentId, ComponentAccess access ) override;
     ComponentMask GetEntitySignature( Entity ent ) const override;
 
+    static void Describe( TypeBuilder<Ecs>& type );
+
     /// Several components of an entity with one look-up; null for those it lacks.
     template<class... Components>
     std::tuple<Components*...> GetComponents( Entity ent )
@@ -92,6 +94,8 @@ private:
 
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
     void RemoveAllComponents( Entity ent ) override;
+
+    SavedForm GetSavedForm() const override { return { "Vector_TypeHash", "TypeHash", false }; }
 
     /// The group of an identity, made when it is the first of its kind; null, with a report, when it cannot be.
     DefaultEcsGroup* GetOrCreateStorageGroup( const StorageGroupId& id );

@@ -45,10 +45,13 @@ void EcsBase::CopyEntities( const EcsBase& other )
 void EcsBase::RegisterComponent( TypeHash typeHash )
 {
     const Type* const type = GetTypeRegistry().FindType( typeHash );
-    if ( !type )
+    if ( !type || !type->GetOperations().constructible || !type->GetOperations().movable )
         return Assert( "ERROR: invalid component type!" );
+    const int id = GetOrAssignComponentId( typeHash );
+    if ( id >= int( ComponentMask::cSize ) )
+        return Assert( "ERROR: too many component types!" );
     auto manager = MakeShared<ComponentManagerBase>();
-    manager->SetComponentType( *type, GetOrAssignComponentId( typeHash ) );
+    manager->SetComponentType( *type, id );
     RegisterComponentManager( std::move( manager ) );
 }
 
@@ -84,6 +87,9 @@ Entity EcsBase::CreateEntity()
 
 Entity EcsBase::CreateEntityWithId( Entity id )
 {
+    VORL_ASSERT( id.IsValid() );
+    if ( !id.IsValid() )
+        return id;
     const std::uint32_t index = id.GetIndex();
     const EntityInfo* const present = m_entityInfoVec.Get( index );
     const bool isInUse = present && EntityInfoTable::IsInUse( *present );

@@ -12,6 +12,8 @@
 namespace Vorl
 {
 
+class SerializationArchive;
+
 /// What a component is asked for. A write is noted on the component's page.
 enum ComponentAccess
 {
@@ -119,6 +121,12 @@ public:
     /// Appends the entities that have components, in the order of their indices.
     void CollectLiveEntities( Vector<Entity>& entities ) const;
 
+    /// Write the entities that have components, and add those of another store under their own handles. For
+    /// the serializers of the stores: broken data throws a SerializeException, after what was added has been
+    /// removed again. Include vorl/serialization/SerializationArchive.h for a store of one's own.
+    void Save( SerializationArchive& archive );
+    void Load( SerializationArchive& archive );
+
     // Components
 
     /// Null when the entity is not alive or lacks the component.
@@ -176,9 +184,21 @@ protected:
     /// Announces and destroys all components of a live entity.
     virtual void RemoveAllComponents( Entity ent ) = 0;
 
+    /// What differs between the stores in a saved one.
+    struct SavedForm
+    {
+        const char* componentTypes; ///< the name of their list
+        const char* componentType;  ///< the name of the type before its components
+        bool reportSizes;           ///< whether the log gets to know what the components take
+    };
+
+    virtual SavedForm GetSavedForm() const = 0;
+
     EntityInfoTable m_entityInfoVec;
 
 private:
+    void LoadComponents( SerializationArchive& archive, int entityCount );
+
     Vector<SharedPtr<ComponentManagerBase>> m_componentManagers; // by component id
     Vector<int> m_managerOrderVec;                               // component ids as they were registered
     mutable ComponentIdRegistry m_componentIds;

@@ -2,24 +2,11 @@
 
 #include <algorithm>
 
-#include <vorl/reflection/ContainerTypes.h>
-#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
 {
-
-void Entity::Describe( TypeBuilder<Entity>& type )
-{
-    type.Field( "id", &Entity::m_id );
-}
-
-void EntityManager::Describe( TypeBuilder<EntityManager>& type )
-{
-    type.Field( "free_indices", &EntityManager::m_freeIndices );
-    type.Field( "generations", &EntityManager::m_generations );
-}
 
 Entity EntityManager::CreateEntity()
 {

@@ -28,9 +28,13 @@ public:
     void* GetComponent( Entity ent, int componentId, ComponentAccess access ) override;
     ComponentMask GetEntitySignature( Entity ent ) const override;
 
+    static void Describe( TypeBuilder<LinearEcs>& type );
+
 private:
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
     void RemoveAllComponents( Entity ent ) override;
+
+    SavedForm GetSavedForm() const override { return { "Vector_uint", "uint", true }; }
 
     /// The storage of a component type, made on first use; null, with a report, when a page is too small.
     SinglePagedComponentStorage* GetOrCreateStorage( int componentId );
