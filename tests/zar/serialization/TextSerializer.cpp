@@ -1,44 +1,274 @@
 #include <vorl/serialization/TextSerializer.h>
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
+#include <vorl/data/PTreeReaderKvp.h>
+#include <vorl/data/PTreeWriterKvp.h>
+#include <vorl/io/MemoryStream.h>
+
+#include <vorl/math/Aabb.h>
+#include <vorl/math/Aabb2.h>
+#include <vorl/math/Matrix4.h>
+
+#include "Hero.h"
 
 using namespace Vorl;
 
 namespace
 {
 
-struct Weapon
+/// Key-value text on one line, ";" standing for the line breaks.
+class TextSerializerTest : public testing::Test
 {
-    UtfString name;
-    int damage = 1;
-    float range = 2.5f;
-    bool loud = true;
+protected:
+    static void SetUpTestSuite() { GetTypeRegistrar().RunAll( GetTypeRegistry() ); }
 
-    static void Describe( TypeBuilder<Weapon>& type )
+    static PTree Parse( std::string text )
     {
-        type.Field( "name", &Weapon::name );
-        type.Field( "damage", &Weapon::damage );
-        type.Field( "range", &Weapon::range );
-        type.Field( "loud", &Weapon::loud );
+        std::ranges::replace( text, ';', '\n' );
+        PTree tree;
+        EXPECT_TRUE( PTreeReaderKvp( tree ).Read( text + "\n" ) );
+        return tree;
     }
+
+    static std::string ToText( const PTree& tree )
+    {
+        MemoryStream stream;
+        EXPECT_TRUE( PTreeWriterKvp( tree, false ).Write( stream ) );
+        std::string text( stream.GetData(), std::size_t( stream.GetSize() ) );
+        text.erase(
+            std::ranges::unique( text, []( char a, char b ) { return a == '\n' && b == '\n'; } ).begin(),
+            text.end() );
+        std::ranges::replace( text, '\n', ';' );
+        return text;
+    }
+
+    template<class T>
+    static bool Read( const std::string& text, T& value )
+    {
+        const PTree tree = Parse( text );
+        return TextSerializer( tree ).Serialize( "value", value );
+    }
+
+    template<class T>
+    static std::string Write( T& value )
+    {
+        PTree tree;
+        EXPECT_TRUE( TextSerializer( tree, TextSerializer::Mode::Writing ).Serialize( "value", value ) );
+        return ToText( tree );
+    }
+
+    ReportRecorder m_reports;
 };
 
 } // namespace
 
-TEST( TextSerializer, StoresDescribedFields )
+TEST_F( TextSerializerTest, EveryKindOfFieldComesBack )
 {
-    RegisterType<Weapon>( GetTypeRegistry() );
-    Weapon weapon{ "saw", 7, 0.1f, false };
-    PTree tree;
-    TextSerializer( tree, TextSerializer::Mode::Writing ).Serialize( "weapon", weapon );
-    EXPECT_EQ( tree.GetValueView( "weapon.range", "" ), "0.100000001" );
+    Hero hero = MakeHero();
+    const std::string text = Write( hero );
+    Hero read;
+    EXPECT_TRUE( Read( text, read ) );
+    EXPECT_EQ( Write( read ), text );
 
-    Weapon read;
-    EXPECT_TRUE( TextSerializer( tree ).Serialize( "weapon", read ) );
-    EXPECT_EQ( read.name, "saw" );
-    EXPECT_EQ( read.damage, 7 );
-    EXPECT_EQ( read.range, 0.1f );
-    EXPECT_FALSE( read.loud );
+    EXPECT_EQ( read.name, "Ada \xC3\xA9" );
+    EXPECT_EQ( read.mood, Mood::Angry );
+    EXPECT_EQ( read.wealth, 0.1 );
+    EXPECT_EQ( read.place, hero.place );
+    ASSERT_EQ( read.bag.size(), 3u );
+    EXPECT_EQ( read.bag[0]->GetTypeHash(), GetTypeHash<Sword>() );
+    EXPECT_EQ( read.bag[0]->weight, 3 );
+    EXPECT_FALSE( read.bag[1] );
+    EXPECT_EQ( *read.motto, "null" );
+    EXPECT_EQ( std::get<UtfString>( read.title ), "Dr" );
+    EXPECT_EQ( read.notes.Get<float>( "height" ), 1.75f );
+    EXPECT_EQ( read.luck.GetInt( 0, 1 << 30 ), hero.luck.GetInt( 0, 1 << 30 ) );
+    EXPECT_EQ( read.secret, hero.secret );
+    EXPECT_EQ( read.health, 100 ) << "state of a running object is not stored";
+}
+
+/// Files hold these names and forms.
+TEST_F( TextSerializerTest, FormOfValues )
+{
+    const auto expectForm = []( auto value, const std::string& text )
+    {
+        EXPECT_EQ( Write( value ), "value" + text );
+        decltype( value ) read;
+        EXPECT_TRUE( Read( "value" + text, read ) );
+        EXPECT_EQ( Write( read ), "value" + text );
+    };
+    expectForm( 0.1f, " 0.100000001;" );
+    expectForm( Mood::Angry, " Angry;" );
+    expectForm( Mood( 7 ), " 7;" );
+    expectForm( std::bitset<8>( 5 ), " 00000101;" );
+    expectForm( Vector<std::uint8_t>{ 1, 255 }, " 01ff;" );
+    expectForm( Vector<int>{ 1, 2 }, ";{;int 1;int 2;};" );
+    expectForm( Math::Aabb{ { 1, 2, 3 }, { 1, 1, 1 } }, ";{;min;{;z 2;x 0;y 1;};max;{;z 4;x 2;y 3;};};" );
+    expectForm( Math::Aabb2{ { 3, 4 }, { 1, 2 } }, ";{;min;{;x 3;y 4;};max;{;x 1;y 2;};};" );
+    expectForm( Map<int, UtfString>{ { 1, "ab" } }, ";{;Pair_int_String;{;value ab;key 1;};};" );
+    expectForm( Colours{ { 1 } }, ";{;int 1;};" );
+
+    Vector<SharedPtr<Item>> items;
+    items.emplace_back( MakeShared<Sword>() );
+    items.emplace_back();
+    expectForm( items, ";{;Sword;{;length 1;weight 0;};null;};" );
+
+    Math::Matrix4 matrix;
+    matrix.rows[2].y = 5;
+    EXPECT_NE( Write( matrix ).find( "c1;{;z 5;x 0;y 0;w 0;}" ), std::string::npos ) << "columns, not rows";
+}
+
+TEST_F( TextSerializerTest, WhatIsMissingStaysAsItWas )
+{
+    Hero hero = MakeHero();
+    const std::string text = Write( hero );
+    EXPECT_TRUE( Read( "value;{;unknown 1;}", hero ) );
+    EXPECT_EQ( Write( hero ), text );
+    EXPECT_FALSE( Read( "other 1", hero ) );
+    EXPECT_EQ( Write( hero ), text );
+}
+
+TEST_F( TextSerializerTest, FieldsStandInAnyOrder )
+{
+    Math::Vector3 read;
+    EXPECT_TRUE( Read( "a 1;value;{;y 2;unknown;{;x 9;};x 1;y 7;z 3;}", read ) );
+    EXPECT_EQ( read, Math::Vector3( 1, 2, 3 ) );
+
+    Colours colours;
+    EXPECT_TRUE( Read( "value;{;palette;{;int 4;};}", colours ) );
+    EXPECT_EQ( colours.palette, Vector<int>{ 4 } ) << "an inline field may have an entry all the same";
+}
+
+/// A value that cannot be read is reported once, with its place, and changes nothing.
+TEST_F( TextSerializerTest, UnreadableValues )
+{
+    const struct
+    {
+        const char* text;
+        const char* report;
+    } cases[] = {
+        { "awake 2", "value.awake: `2` is no bool" },
+        { "id -1", "value.id: `-1` is no uint64" },
+        { "mood Glad", "value.mood: `Glad` is no Mood" },
+        { "mood 256", "value.mood: `256` is no Mood" },
+        { "scars 0012", "value: `0012` under `scars` is no row of bits" },
+        { "face 0g", "value.face: `0g` is no uchar" },
+        { "scores;{;int 1;int x;}", "value.scores.int[1]: `x` is no int" },
+        { "scores;{;int 1;float 2;}", "value.scores: `float` where a `int` belongs" },
+        { "bag;{;Item;Sord;}", "value.bag: Can not find amorphic type: `Sord`" },
+        { "bag;{;Vector3;}", "value.bag: a `Vector3` cannot be a `Item`" },
+        { "weapon;{;Relic;}", "value.weapon: a `Relic` cannot be a `Item`" },
+        { "weapon;{;Sword;{;length far;};}", "value.weapon.Sword.length: `far` is no float" },
+        { "skills;{;Pair_String_Vector_float;{;key a;value;{;float x;};};}",
+            "value.skills.Pair_String_Vector_float.value.float: `x` is no float" },
+        { "title;{;float 1;}", "value.title: a value of a type that does not fit" },
+        { "secret;{;typehash 12;}", "value.secret: no type for a value has the hash 12" },
+    };
+
+    Hero hero = MakeHero();
+    const std::string before = Write( hero );
+    for ( const auto& [text, report] : cases )
+    {
+        EXPECT_FALSE( Read( std::string( "value;{;" ) + text + ";}", hero ) ) << text;
+        EXPECT_EQ( m_reports.TakeAssertions(), Texts{ report } );
+        EXPECT_EQ( Write( hero ), before ) << text;
+    }
+}
+
+TEST_F( TextSerializerTest, EndlessNestingIsRefused )
+{
+    PTree tree;
+    PTree* node = &tree.AddChild( "value" );
+    for ( int i = 0; i < 3000; ++i )
+        node = &node->AddChild( "children" ).AddChild( "Pair_StringPTree" ).AddChild( "second" );
+    PTree read;
+    EXPECT_FALSE( TextSerializer( tree ).Serialize( "value", read ) );
+    const Texts reports = m_reports.TakeAssertions();
+    ASSERT_EQ( reports.size(), 1u );
+    EXPECT_TRUE( reports[0].ends_with( "too many values inside each other" ) );
+    EXPECT_FALSE( read.HasChildren() );
+}
+
+/// Stores and event buses keep rows of unnamed values.
+TEST_F( TextSerializerTest, ValuesOfOneNameAreReadInTheirOrder )
+{
+    PTree tree;
+    TextSerializer writer( tree, TextSerializer::Mode::Writing );
+    Math::Vector3 vector( 1, 2, 3 );
+    for ( int i = 0; i < 3; ++i )
+    {
+        writer.SerializeValue( i );
+        writer.SerializeValue( vector );
+    }
+    TextSerializer reader( tree );
+    for ( int i = 0; i < 3; ++i )
+    {
+        int number = -1;
+        EXPECT_TRUE( reader.SerializeValue( number ) );
+        EXPECT_EQ( number, i );
+        if ( i == 1 )
+            reader.SkipValue();
+        else
+            EXPECT_TRUE( reader.SerializeValue( vector ) );
+    }
+    EXPECT_FALSE( reader.SerializeValue( vector ) );
+}
+
+TEST_F( TextSerializerTest, ChildrenCanBeWalkedByName )
+{
+    const PTree tree = Parse( "value;{;a 1;b 2;a 3;c 4;}" );
+    TextSerializer reader( tree );
+    ASSERT_TRUE( reader.BeginValue( "value" ) );
+    int sum = 0;
+    while ( const char* name = reader.NextChildName() )
+    {
+        int number = 0;
+        const bool isWanted = *name == 'a';
+        EXPECT_EQ( isWanted && reader.Serialize( name, number ), isWanted );
+        sum = sum * 10 + number;
+    }
+    EXPECT_EQ( sum, 1030 );
+    int passed = 0;
+    EXPECT_TRUE( reader.Serialize( "c", passed ) );
+    EXPECT_EQ( passed, 4 );
+    reader.EndValue( "value" );
+    EXPECT_FALSE( reader.BeginValue( "gone" ) );
+    EXPECT_FALSE( reader.Serialize( "c", passed ) );
+    reader.EndValue( "gone" );
+}
+
+/// What a serializer does with its parts: a failed one ends the whole value, except where it asks for an object.
+TEST_F( TextSerializerTest, FailuresInsideSerializers )
+{
+    struct Probe
+    {
+        static bool Serialize( SerializationArchive& archive, void* reached, const char*, const Type& )
+        {
+            int number = 0;
+            EXPECT_FALSE( archive.SerializeValue( number ) );
+            EXPECT_TRUE( archive.Serialize( "good", number ) );
+            archive.Serialize( "bad", number );
+            *static_cast<bool*>( reached ) = true;
+            return true;
+        }
+    };
+
+    Type type( GetTypeRegistry(), "Probe", ToTypeHash( "Probe" ), 1, 1,
+        GetTypeRegistry().GetType<bool>()->GetOperations() );
+    type.AddFlags( TF_STRUCT );
+    type.SetCustomSerializer( &Probe::Serialize );
+    const PTree tree = Parse( "probe;{;int x;good 1;bad y;};after 5" );
+    TextSerializer reader( tree );
+    bool reached = false;
+    EXPECT_FALSE( reader.SerializeNamedValue( type, "probe", &reached ) );
+    EXPECT_FALSE( reached );
+    EXPECT_EQ(
+        m_reports.TakeAssertions(), ( Texts{ "probe.int: `x` is no int", "probe.bad: `y` is no int" } ) );
+    int after = 0;
+    EXPECT_TRUE( reader.Serialize( "after", after ) );
+    EXPECT_EQ( after, 5 );
+    EXPECT_EQ( reader.GetNestingDepth(), 0 );
 }

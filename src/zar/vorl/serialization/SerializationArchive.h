@@ -40,8 +40,11 @@ public:
 
     bool IsLoading() const { return m_mode == Mode::Reading; }
 
-    /// The hash of the archive's class name, by which serializers tell a text from other forms.
+    /// The hash of the archive's class name.
     virtual TypeHash GetTypeHash() const = 0;
+
+    /// Whether values are found by their names. Other forms know only the order in which they were written.
+    bool IsText() const { return GetTypeHash() == ToTypeHash( "TextSerializer" ); }
 
     /// A value under a name. Called for a part of another value it throws a SerializeException on, else it
     /// answers it with false. `storage` is the value, or the pointer that holds it.
@@ -80,16 +83,19 @@ public:
 
     // The structure of what is stored, for serializers that go beyond named values.
 
+    /// The name of a value that is stored in the open one without an entry of its own.
+    static constexpr char cInline[] = "";
+
     /// Opens a value that holds others. While reading it answers whether the value is there; EndValue follows
-    /// in either case. The empty name stands for the value that is open already.
+    /// in either case.
     bool BeginValue( const char* name );
     void EndValue( const char* name );
 
-    /// While reading from text: goes on to the next value inside the open one and answers its name, null when
-    /// none is left. Reading that name then gives this very value. Other forms know no names.
+    /// While reading a text: goes on to the next value inside the open one and answers its name, null when
+    /// none is left. Reading that name then gives this very value.
     virtual const char* NextChildName() = 0;
 
-    /// Whether a text has a value of that name that has not been read. Other forms know no names.
+    /// While reading a text: whether the open value holds one of that name that has not been read.
     virtual bool HasValue( const char* name ) = 0;
 
     /// Passes over the next value that BeginValue or a described object has written, whatever its type is.
@@ -99,7 +105,7 @@ public:
     /// never more than there is data for.
     virtual std::uint32_t SerializeElementCount( std::uint32_t count ) = 0;
 
-    /// What a binary archive writes to or reads from; null for others.
+    /// What a binary archive writes to or reads from; null for a text.
     virtual SeekableStream* GetStream() { return nullptr; }
 
     /// How many values around the current call are being written or read.
@@ -120,8 +126,15 @@ protected:
     /// A number, enumeration or text.
     virtual bool SerializePlainValue( const Type& type, const char* name, void* value ) = 0;
 
-    /// The type of the next element where each has its own; null stands for an empty pointer.
+    /// Whether a pointer is empty; answers it.
+    virtual bool SerializeNull( bool isNull ) = 0;
+
+    /// The type of the next value where it differs from object to object. While reading it answers null when a
+    /// text has no such value.
     virtual const Type* SerializeElementType( const Type* type ) = 0;
+
+    /// While reading: fails unless an element of the type follows, as far as the form tells.
+    virtual void ExpectElement( const Type& type ) = 0;
 
     /// The names of the open values, as a person finds them.
     virtual UtfString GetPlace() const = 0;

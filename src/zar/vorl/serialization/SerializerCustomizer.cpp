@@ -2,6 +2,8 @@
 
 #include <vorl/base/StringFormat.h>
 #include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/reflection/TypeInstance.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializationArchive.h>
 
@@ -14,54 +16,22 @@ namespace
 /// Deeper values are refused: they are walked by recursion, so that no file may nest without end.
 constexpr int cMaxDepth = 1000;
 
-/// A new object of a type that is known only now.
-class NewObject
-{
-public:
-    explicit NewObject( const Type& type )
-        : m_type( type )
-        , m_object( GetDefaultAllocatorCore()->Allocate( type.GetSize(), type.GetAlignment() ) )
-    {
-        if ( !m_object )
-            throw std::bad_alloc();
-    }
-
-    ~NewObject()
-    {
-        if ( m_isConstructed )
-            m_type.GetOperations().destroy( m_object );
-        GetDefaultAllocatorCore()->Deallocate( m_object );
-    }
-
-    void Construct()
-    {
-        m_type.GetOperations().construct( m_object );
-        m_isConstructed = true;
-    }
-
-    void MoveFrom( void* source )
-    {
-        m_type.GetOperations().moveConstruct( m_object, source );
-        m_isConstructed = true;
-    }
-
-    void* Get() const { return m_object; }
-
-    void* Release()
-    {
-        m_isConstructed = false;
-        return std::exchange( m_object, nullptr );
-    }
-
-private:
-    const Type& m_type;
-    void* m_object;
-    bool m_isConstructed = false;
-};
-
 bool IsPlain( const Type& type )
 {
     return !type.IsStruct() || type.GetHash() == GetTypeHash<WideString>();
+}
+
+/// Whether the object behind a pointer has an entry of its own, named by its type, and not just that of the
+/// pointer: where its type may be another than the pointer's, and where it is no node.
+bool HasOwnEntry( const Type& type )
+{
+    return type.IsSelfAware() || IsPlain( type ) || type.GetFlags() & TF_SELF_NAMED;
+}
+
+void MoveInto( void* destination, const Type& type, void* source )
+{
+    type.GetOperations().destroy( destination );
+    type.GetOperations().moveConstruct( destination, source );
 }
 
 } // namespace
@@ -69,37 +39,51 @@ bool IsPlain( const Type& type )
 bool SerializerCustomizer::Serialize(
     const Type& type, const char* name, void* storage, PointerKind pointerKind )
 {
+    if ( pointerKind == PT_RAW ) // owns nothing that could be read back
+        return false;
     if ( pointerKind == PT_VALUE )
     {
-        if ( type.GetFlags() & TF_SELF_NAMED && type.GetCustomSerializer() &&
-             type.GetCustomSerializer()( m_archive, storage, name, type ) )
-            return true;
+        if ( type.GetFlags() & TF_SELF_NAMED && type.GetCustomSerializer() )
+        {
+            if ( m_archive.IsLoading() && m_archive.IsText() && !m_archive.HasValue( name ) )
+                return false;
+            if ( type.GetCustomSerializer()( m_archive, storage, name, type ) )
+                return true;
+        }
         if ( IsPlain( type ) )
             return m_archive.SerializePlainValue( type, name, storage );
     }
-    if ( m_archive.m_nestingDepth > cMaxDepth )
+    if ( m_archive.m_nestingDepth == cMaxDepth )
         m_archive.Fail( "too many values inside each other" );
     ++m_archive.m_nestingDepth;
     const bool isThere = m_archive.BeginValue( name );
-    if ( isThere && pointerKind != PT_VALUE )
-        SerializePointer( type, storage, pointerKind );
-    else if ( isThere )
+    if ( !isThere )
+        ;
+    else if ( pointerKind == PT_VALUE )
         SerializeContent( type, name, storage );
+    else if ( m_archive.IsLoading() )
+        ReadPointer( type, storage, pointerKind, HasOwnEntry( type ) );
+    else
+        WritePointer( type, storage, pointerKind, HasOwnEntry( type ) );
     m_archive.EndValue( name );
     --m_archive.m_nestingDepth;
     return isThere;
 }
 
+/// What stands inside the entry of an object or container.
 void SerializerCustomizer::SerializeContent( const Type& type, const char* name, void* object )
 {
-    const CustomSerializer serializer =
-        type.GetFlags() & TF_SELF_NAMED ? nullptr : type.GetCustomSerializer();
-    if ( serializer && serializer( m_archive, object, name, type ) )
+    const bool hasSerializer = type.GetCustomSerializer() && !( type.GetFlags() & TF_SELF_NAMED );
+    if ( hasSerializer && type.GetCustomSerializer()( m_archive, object, name, type ) )
         return;
-    if ( type.GetAccessor() )
-        SerializeContainer( type, object );
-    else
+    if ( !type.GetAccessor() )
         SerializeFields( type, object );
+    else if ( type.GetAccessor()->GetValuePtrType() == PT_RAW )
+        return;
+    else if ( m_archive.IsLoading() )
+        ReadContainer( type, object );
+    else
+        WriteContainer( type, object );
 }
 
 void SerializerCustomizer::SerializeFields( const Type& type, void* object )
@@ -111,8 +95,9 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
         {
             if ( field.GetFlags() & ( FF_RUN_TIME | FF_RESOLVED ) )
                 continue;
+            // A text may give an inline field an entry all the same.
             const bool isInline = field.GetFlags() & FF_INLINE && !m_archive.HasValue( field.GetName() );
-            const char* const name = isInline ? "" : field.GetName();
+            const char* const name = isInline ? SerializationArchive::cInline : field.GetName();
             void* const storage = field.GetStorage( part );
             const CustomSerializer serializer = field.GetCustomSerializer();
             if ( !serializer )
@@ -125,124 +110,119 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
     }
 }
 
-/// The object behind a pointer, under the name of its own type. Plain pointers own nothing that could be read
-/// back, and are not stored.
-void SerializerCustomizer::SerializePointer( const Type& type, void* storage, PointerKind pointerKind )
+void SerializerCustomizer::WritePointer(
+    const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry )
 {
-    if ( pointerKind == PT_RAW )
-        return;
     const TypeOperations& operations = type.GetOperations();
-    if ( !m_archive.IsLoading() )
-    {
-        void* object = operations.dereference( storage, pointerKind );
-        const Type* objectType = &type;
-        if ( object && operations.toSelfAware )
-        {
-            SelfAwareType* const self = operations.toSelfAware( object );
-            objectType = type.GetRegistry().FindType( self->GetTypeHash() );
-            if ( !objectType || !objectType->GetOperations().fromSelfAware )
-                m_archive.Fail( StringFormat( "Can not find amorphic type: `%s`", self->GetTypeName() ) );
-            object = objectType->GetOperations().fromSelfAware( self );
-        }
-        m_archive.SerializeElementType( object ? objectType : nullptr );
-        if ( object )
-            Serialize( *objectType, objectType->GetName(), object );
+    TypeInstance object{ &type, operations.dereference( storage, pointerKind ) };
+    if ( m_archive.SerializeNull( !object.value ) )
         return;
+    if ( type.IsSelfAware() )
+    {
+        const SelfAwareType* const self = operations.toSelfAware( object.value );
+        object = object.GetWhole();
+        if ( object.type->GetHash() != self->GetTypeHash() )
+            m_archive.Fail( StringFormat( "Can not find amorphic type: `%s`", self->GetTypeName() ) );
+        m_archive.SerializeElementType( object.type );
     }
-    const Type* const objectType = m_archive.SerializeElementType( nullptr );
+    SerializePointee( *object.type, object.value, hasOwnEntry );
+}
+
+void SerializerCustomizer::ReadPointer(
+    const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry )
+{
+    const TypeOperations& operations = type.GetOperations();
+    if ( m_archive.SerializeNull( false ) )
+        return operations.own( storage, pointerKind, nullptr );
+    const Type* const objectType = type.IsSelfAware() ? m_archive.SerializeElementType( nullptr ) : &type;
     if ( !objectType )
         return operations.own( storage, pointerKind, nullptr );
     if ( !objectType->HasBase( &type ) || !objectType->GetOperations().constructible )
-        m_archive.Fail(
-            StringFormat( "`%s` cannot be made as a `%s`", objectType->GetName(), type.GetName() ) );
-    NewObject object( *objectType );
-    object.Construct();
-    Serialize( *objectType, objectType->GetName(), object.Get() );
-    operations.own( storage, pointerKind, objectType->ToBase( object.Release(), type ) );
+        m_archive.Fail( StringFormat( "a `%s` cannot be a `%s`", objectType->GetName(), type.GetName() ) );
+    ReflectedPtr object = CreateObject( *objectType );
+    SerializePointee( *objectType, object.get(), hasOwnEntry );
+    operations.own( storage, pointerKind, objectType->ToBase( object.release(), type ) );
 }
 
-void SerializerCustomizer::SerializeContainer( const Type& type, void* container )
+void SerializerCustomizer::SerializePointee( const Type& type, void* object, bool hasOwnEntry )
+{
+    if ( !hasOwnEntry )
+        return SerializeContent( type, type.GetName(), object );
+    if ( m_archive.IsLoading() )
+        m_archive.ExpectElement( type );
+    Serialize( type, type.GetName(), object );
+}
+
+void SerializerCustomizer::WriteContainer( const Type& type, void* container )
 {
     const ContainerAccessor& accessor = *type.GetAccessor();
-    if ( accessor.GetValuePtrType() == PT_RAW )
-        return;
-    if ( !m_archive.IsLoading() )
-    {
-        m_archive.SerializeElementCount( accessor.GetSize( container ) );
-        accessor.ForEachElement( container,
-            [&]( void* element )
-            {
-                const Type& valueType = *accessor.GetValueType( container );
-                if ( accessor.IsVariant() )
-                    m_archive.SerializeElementType( &valueType );
-                SerializeElement( valueType, element, accessor.GetValuePtrType() );
-            } );
-        return;
-    }
-    if ( accessor.GetSize( container ) == 0 )
-    {
-        try
+    const Type& valueType = *accessor.GetValueType( container );
+    const PointerKind pointerKind = accessor.GetValuePtrType();
+    m_archive.SerializeElementCount( accessor.GetSize( container ) );
+    accessor.ForEachElement( container,
+        [&]( void* element )
         {
-            return ReadElements( type, container );
-        }
-        catch ( ... )
-        {
-            accessor.Clear( container );
-            throw;
-        }
+            if ( pointerKind != PT_VALUE )
+                return WritePointer( valueType, element, pointerKind, true );
+            if ( accessor.IsVariant() )
+                m_archive.SerializeElementType( &valueType );
+            Serialize( valueType, valueType.GetName(), element );
+        } );
+}
+
+/// Reads the elements in place of the present ones, which come back when that fails.
+void SerializerCustomizer::ReadContainer( const Type& type, void* container )
+{
+    const ContainerAccessor& accessor = *type.GetAccessor();
+    ReflectedPtr former;
+    if ( accessor.GetSize( container ) )
+    {
+        former = CreateObject( type );
+        MoveInto( former.get(), type, container );
     }
-    NewObject former( type );
-    former.MoveFrom( container );
     try
     {
         accessor.Clear( container );
-        ReadElements( type, container );
+        for ( std::uint32_t count = m_archive.SerializeElementCount( 0 ); count; --count )
+            ReadElement( accessor, container );
     }
     catch ( ... )
     {
-        type.GetOperations().destroy( container );
-        type.GetOperations().moveConstruct( container, former.Get() );
+        accessor.Clear( container );
+        if ( former )
+            MoveInto( container, type, former.get() );
         throw;
     }
 }
 
-void SerializerCustomizer::ReadElements( const Type& type, void* container )
+void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void* container )
 {
-    const ContainerAccessor& accessor = *type.GetAccessor();
-    for ( std::uint32_t count = m_archive.SerializeElementCount( 0 ); count; --count )
+    const Type* valueType = accessor.GetValueType( container );
+    const PointerKind pointerKind = accessor.GetValuePtrType();
+    if ( accessor.IsVariant() )
     {
-        const Type* valueType = accessor.GetValueType( container );
-        if ( accessor.IsVariant() )
-        {
-            valueType = m_archive.SerializeElementType( nullptr );
-            bool isAlternative = false;
-            accessor.ForEachValueType( [&]( const Type* known ) { isAlternative |= known == valueType; } );
-            if ( !valueType || !isAlternative )
-                m_archive.Fail( StringFormat( "no value for a `%s`", type.GetName() ) );
-        }
-        void* const element = accessor.AddElement( container, valueType );
-        VORL_ASSERT( element );
-        try
-        {
-            SerializeElement( *valueType, element, accessor.GetValuePtrType() );
-        }
-        catch ( ... )
-        {
-            accessor.InsertElement( container, element, valueType );
-            throw;
-        }
-        accessor.InsertElement( container, element, valueType );
+        valueType = m_archive.SerializeElementType( nullptr );
+        bool isAlternative = false;
+        accessor.ForEachValueType( [&]( const Type* known ) { isAlternative |= known == valueType; } );
+        if ( !valueType || !isAlternative )
+            m_archive.Fail( "a value of a type that does not fit" );
     }
-}
-
-void SerializerCustomizer::SerializeElement( const Type& type, void* storage, PointerKind pointerKind )
-{
-    if ( pointerKind != PT_VALUE )
-        return SerializePointer( type, storage, pointerKind );
-    const char* const found = m_archive.IsLoading() ? m_archive.NextChildName() : nullptr;
-    if ( found && UtfStringView( found ) != type.GetName() )
-        m_archive.Fail( StringFormat( "`%s` where a `%s` should be", found, type.GetName() ) );
-    Serialize( type, type.GetName(), storage );
+    else if ( pointerKind == PT_VALUE )
+        m_archive.ExpectElement( *valueType );
+    void* const element = accessor.AddElement( container, valueType );
+    try
+    {
+        if ( pointerKind == PT_VALUE )
+            Serialize( *valueType, valueType->GetName(), element );
+        else
+            ReadPointer( *valueType, element, pointerKind, true );
+    }
+    catch ( ... )
+    {
+        accessor.InsertElement( container, element, valueType );
+        throw;
+    }
+    accessor.InsertElement( container, element, valueType );
 }
 
 } // namespace Vorl

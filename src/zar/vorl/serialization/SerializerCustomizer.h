@@ -5,6 +5,7 @@
 namespace Vorl
 {
 
+class ContainerAccessor;
 class SerializationArchive;
 
 /// How an archive walks a reflected value: by the value's own serializer, element by element or field by
@@ -24,10 +25,12 @@ public:
 
 private:
     void SerializeContent( const Type& type, const char* name, void* object );
-    void SerializePointer( const Type& type, void* storage, PointerKind pointerKind );
-    void SerializeContainer( const Type& type, void* container );
-    void ReadElements( const Type& type, void* container );
-    void SerializeElement( const Type& type, void* storage, PointerKind pointerKind );
+    void WritePointer( const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry );
+    void ReadPointer( const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry );
+    void SerializePointee( const Type& type, void* object, bool hasOwnEntry );
+    void WriteContainer( const Type& type, void* container );
+    void ReadContainer( const Type& type, void* container );
+    void ReadElement( const ContainerAccessor& accessor, void* container );
 
     SerializationArchive& m_archive;
 };

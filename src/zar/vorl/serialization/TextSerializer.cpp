@@ -11,7 +11,7 @@ namespace Vorl
 namespace
 {
 
-/// Stands where a container holds an empty pointer.
+/// Stands where the object behind an empty pointer would.
 constexpr const char* cNull = "null";
 
 constexpr char cHexDigits[] = "0123456789abcdef";
@@ -114,24 +114,34 @@ bool TextSerializer::HasValue( const char* name )
     return true;
 }
 
+const TextSerializer::Child* TextSerializer::Peek() const
+{
+    const Node& node = m_nodes.back();
+    if ( node.named || !node.tree || node.next == node.tree->end() )
+        return node.named;
+    return &*node.next;
+}
+
 void TextSerializer::SkipValue()
 {
-    if ( !m_nodes.back().named )
-        NextChildName();
-    m_nodes.back().named = nullptr;
+    Node& node = m_nodes.back();
+    if ( node.named )
+        node.named = nullptr;
+    else if ( Peek() )
+        ++node.next;
 }
 
 std::uint32_t TextSerializer::SerializeElementCount( std::uint32_t count )
 {
     const Node& node = m_nodes.back();
-    if ( !IsLoading() )
+    if ( !IsLoading() || !node.tree )
         return count;
-    return node.tree ? std::uint32_t( std::distance( node.next, node.tree->end() ) ) : 0;
+    return std::uint32_t( std::distance( node.next, node.tree->end() ) ) + ( node.named != nullptr );
 }
 
 bool TextSerializer::OpenValue( const char* name )
 {
-    if ( !*name )
+    if ( name == cInline )
     {
         Node node = m_nodes.back();
         node.isInline = true;
@@ -217,30 +227,53 @@ bool TextSerializer::SerializeBytes( const char* name, Vector<std::uint8_t>& byt
     return true;
 }
 
-const Type* TextSerializer::SerializeElementType( const Type* type )
+bool TextSerializer::SerializeNull( bool isNull )
 {
     if ( !IsLoading() )
     {
-        if ( !type )
+        if ( isNull )
             m_nodes.back().tree->AddChild( cNull );
+        return isNull;
+    }
+    const Child* const next = Peek();
+    isNull = next && next->first == cNull;
+    if ( isNull )
+        SkipValue();
+    return isNull;
+}
+
+const Type* TextSerializer::SerializeElementType( const Type* type )
+{
+    if ( !IsLoading() )
         return type;
-    }
-    const char* const name = NextChildName();
-    if ( !name || name == UtfStringView( cNull ) )
-    {
-        m_nodes.back().named = nullptr;
+    const Child* const next = Peek();
+    if ( !next )
         return nullptr;
-    }
-    const Type* const found = GetTypeRegistry().FindTypeByName( name );
-    if ( !found )
-        Fail( StringFormat( "Can not find amorphic type: `%s`", name ) );
-    return found;
+    type = GetTypeRegistry().FindTypeByName( next->first );
+    if ( !type )
+        Fail( StringFormat( "Can not find amorphic type: `%s`", next->first.c_str() ) );
+    return type;
+}
+
+void TextSerializer::ExpectElement( const Type& type )
+{
+    const Child* const next = Peek();
+    if ( !next || next->first != type.GetName() )
+        Fail( StringFormat(
+            "`%s` where a `%s` belongs", next ? next->first.c_str() : "nothing", type.GetName() ) );
 }
 
 UtfString TextSerializer::GetPlace() const
 {
+    constexpr std::size_t cMaxNames = 20;
     UtfString place;
-    for ( std::size_t i = 1; i < m_nodes.size(); ++i )
+    std::size_t i = 1;
+    if ( m_nodes.size() > cMaxNames )
+    {
+        place = "...";
+        i = m_nodes.size() - cMaxNames;
+    }
+    for ( ; i < m_nodes.size(); ++i )
         if ( m_nodes[i].child && !m_nodes[i].isInline )
             AppendPlace( place, *m_nodes[i - 1].tree, *m_nodes[i].child );
     return place;

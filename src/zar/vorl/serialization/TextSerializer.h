@@ -17,9 +17,9 @@ namespace Vorl
 ///     TextSerializer reader( tree );
 ///     reader.Serialize( "window", window );
 ///
-/// Objects are nodes that hold their fields. Containers hold a node for each element, named by its type, as
-/// are the objects behind pointers; "null" stands for an empty pointer. Fields may stand in any order. Of
-/// several values with one name each is read once, in their order.
+/// An object is a node that holds its fields, in any order. A container's node holds one for each element,
+/// named by its type; so does that of a pointer to a class of which others derive. "null" stands in the place
+/// of an object where a pointer is empty. Of several values with one name each is read once, in their order.
 class TextSerializer final : public SerializationArchive
 {
 public:
@@ -40,7 +40,9 @@ protected:
     bool OpenValue( const char* name ) override;
     void CloseValue() override;
     bool SerializePlainValue( const Type& type, const char* name, void* value ) override;
+    bool SerializeNull( bool isNull ) override;
     const Type* SerializeElementType( const Type* type ) override;
+    void ExpectElement( const Type& type ) override;
     UtfString GetPlace() const override;
 
 private:
@@ -58,6 +60,8 @@ private:
     };
 
     void Push( PTree* tree, const Child* child );
+    /// The next child in the text's order; null when none is left.
+    const Child* Peek() const;
     /// The first child of a name that has not been read. From now on it has.
     Child* Take( const char* name );
     [[noreturn]] void FailAt( const Child& child, const Type& type ) const;

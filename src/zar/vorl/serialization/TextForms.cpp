@@ -1,0 +1,120 @@
+#include <vorl/serialization/TextForms.h>
+
+#include <cmath>
+
+#include <vorl/base/Lexical.h>
+#include <vorl/base/StringFormat.h>
+#include <vorl/math/Euler.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+using Math::Vector3;
+
+constexpr float cDegreesPerRadian = 57.29578f;
+
+UtfString WriteNumbers( const Vector3& numbers )
+{
+    return StringFormat( "%.3f %.3f %.3f", numbers.x, numbers.y, numbers.z );
+}
+
+bool ReadNumbers( UtfStringView text, const char* name, Vector3& numbers )
+{
+    const auto pieces = SplitStringAnyOf( text, " ", true );
+    Vector3 read;
+    if ( pieces.size() >= 3 && ReadValue( pieces[0], read.x ) && ReadValue( pieces[1], read.y ) &&
+         ReadValue( pieces[2], read.z ) )
+    {
+        numbers = read;
+        return true;
+    }
+    Assert( Message( "ERROR: `", text, "` under `", name, "` is not three numbers" ) );
+    return false;
+}
+
+/// The angles about y, z and x that SerializeEulerOrientation writes, in degrees.
+Vector3 ToDegrees( const Math::Quaternion& rotation )
+{
+    const Math::Matrix3 matrix = rotation.ToRotationMatrix();
+    const auto& [row0, row1, row2] = matrix.rows;
+    // When the middle angle is a right one, the others turn about the same axis: all goes to the last.
+    if ( std::abs( row0.y ) >= 0.9999995f )
+    {
+        const float side = row0.y < 0 ? 1.0f : -1.0f;
+        return { 0, side * 90, std::atan2( side * row2.x, row2.z ) * cDegreesPerRadian };
+    }
+    return Vector3( std::atan2( row0.z, row0.x ), std::asin( 0 - row0.y ), std::atan2( row2.y, row1.y ) ) *
+           cDegreesPerRadian;
+}
+
+} // namespace
+
+bool SerializeVector3AsText( SerializationArchive& archive, Vector3& value, const char* name )
+{
+    return SerializeText(
+        archive, name, [&] { return WriteNumbers( value ); },
+        [&]( UtfStringView text )
+        {
+            if ( !text.empty() )
+                ReadNumbers( text, name, value );
+        } );
+}
+
+bool SerializeEulerOrientation( SerializationArchive& archive, Math::Quaternion& value, const char* name )
+{
+    return SerializeText(
+        archive, name, [&] { return WriteNumbers( ToDegrees( value ) ); },
+        [&]( UtfStringView text )
+        {
+            Vector3 angles;
+            if ( !text.empty() && !ReadNumbers( text, name, angles ) )
+                return;
+            const Math::Euler euler{
+                { Math::Degree{ angles.z }, Math::Degree{ angles.y }, Math::Degree{ angles.x } },
+                { 0, 2, 1 } };
+            value = Math::Quaternion::FromRotationMatrix( euler.ToRotationMatrix() ).Normalized();
+        } );
+}
+
+bool SerializeIdString( SerializationArchive& archive, IdString& value, const char* name )
+{
+    return SerializeText(
+        archive, name, [&] { return value.GetString(); },
+        [&]( UtfStringView text )
+        {
+            if ( !text.empty() )
+                value = text;
+        } );
+}
+
+bool SerializeStringList( SerializationArchive& archive, Vector<UtfString>& list, const char* name )
+{
+    if ( !archive.IsText() )
+    {
+        archive.Serialize( name, list );
+        return true;
+    }
+    const bool isThere = archive.BeginValue( name );
+    if ( !archive.IsLoading() )
+    {
+        UtfString empty;
+        for ( const UtfString& text : list )
+            archive.SerializeString( text.c_str(), empty );
+    }
+    else if ( isThere )
+    {
+        list.clear();
+        while ( const char* text = archive.NextChildName() )
+            list.emplace_back( text );
+    }
+    archive.EndValue( name );
+    return true;
+}
+
+} // namespace Vorl

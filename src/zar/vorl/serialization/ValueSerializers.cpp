@@ -1,0 +1,165 @@
+#include <bitset>
+
+#include <vorl/base/StringFormat.h>
+#include <vorl/data/Database.h>
+#include <vorl/math/Aabb.h>
+#include <vorl/math/Aabb2.h>
+#include <vorl/math/Frustum.h>
+#include <vorl/math/Matrix4.h>
+#include <vorl/math/Random.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/TypeInstanceHolder.h>
+#include <vorl/serialization/TextForms.h>
+
+// How the types of lower modules are stored that have no fields, or more than their fields tell.
+
+namespace Vorl
+{
+
+namespace
+{
+
+using Archive = SerializationArchive;
+
+/// Eight digits, the highest bit first.
+bool SerializeBits( Archive& archive, std::bitset<8>& bits, const char* name )
+{
+    const auto read = [&]( UtfStringView text )
+    {
+        if ( text.find_first_not_of( "01" ) != text.npos )
+            archive.Fail(
+                StringFormat( "`%s` under `%s` is no row of bits", UtfString( text ).c_str(), name ) );
+        bits = std::bitset<8>( text.data(), std::min<std::size_t>( text.size(), 8 ) );
+    };
+    return SerializeText(
+        archive, name, [&] { return bits.to_string().c_str(); }, read );
+}
+
+bool SerializeFrustum( Archive& archive, Math::Frustum& frustum )
+{
+    for ( unsigned i = 0; i < Math::Frustum::PLANE_COUNT; ++i )
+        archive.Serialize( StringFormat( "p%u", i ).c_str(), frustum.planes[i] );
+    return true;
+}
+
+/// Column by column. One that is missing is read as zeros.
+bool SerializeMatrix( Archive& archive, Math::Matrix4& matrix )
+{
+    for ( int i = 0; i < 4; ++i )
+    {
+        Math::Vector4 column = archive.IsLoading() ? Math::Vector4() : matrix.GetColumn( i );
+        archive.Serialize( StringFormat( "c%d", i ).c_str(), column );
+        matrix.SetColumn( i, column );
+    }
+    return true;
+}
+
+bool SerializeRectangle( Archive& archive, Math::Aabb2& box )
+{
+    archive.Serialize( "min", box.min );
+    archive.Serialize( "max", box.max );
+    return true;
+}
+
+bool SerializeBox( Archive& archive, Math::Aabb& box )
+{
+    Math::Vector3 min = box.GetMin();
+    Math::Vector3 max = box.GetMax();
+    archive.Serialize( "min", min );
+    archive.Serialize( "max", max );
+    if ( archive.IsLoading() )
+        box = Math::Aabb::FromCorners( min, max );
+    return true;
+}
+
+bool SerializeRandom( Archive& archive, Random& random )
+{
+    return SerializeText(
+        archive, "state", [&] { return random.GetState(); },
+        [&]( UtfStringView state ) { random.SetState( state ); } );
+}
+
+bool SerializeBytes( Archive& archive, Vector<std::uint8_t>& bytes, const char* name )
+{
+    archive.SerializeBytes( name, bytes );
+    return true;
+}
+
+bool SerializeHolder( Archive& archive, TypeInstanceHolder& holder )
+{
+    TypeHash hash = holder.GetHash();
+    archive.Serialize( "typehash", hash );
+    const Type* const type = GetTypeRegistry().FindType( hash );
+    if ( !type || !type->GetOperations().constructible )
+        archive.Fail( StringFormat( "no type for a value has the hash %u", std::uint32_t( hash ) ) );
+    if ( !archive.IsLoading() )
+        return archive.SerializeNamedValue( *type, type->GetName(), holder.Get().value );
+    ReflectedPtr value = CreateObject( *type );
+    archive.SerializeNamedValue( *type, type->GetName(), value.get() );
+    holder = TypeInstanceHolder( std::move( value ) );
+    return true;
+}
+
+/// The entries of one type, each under its key.
+template<class T>
+bool SerializeEntries( Archive& archive, const char* name, const Database& source, Database& target )
+{
+    const bool isThere = archive.BeginValue( name );
+    if ( isThere )
+    {
+        const Vector<UtfString> keys = source.GetKeys<T>();
+        const std::uint32_t count = archive.SerializeElementCount( std::uint32_t( keys.size() ) );
+        for ( std::uint32_t i = 0; i < count; ++i )
+        {
+            UtfString key = archive.IsLoading() ? UtfString() : keys[i];
+            if ( !archive.IsText() )
+                archive.Serialize( "key", key );
+            else if ( archive.IsLoading() )
+                key = archive.NextChildName();
+            T value = archive.IsLoading() ? T() : *source.Find<T>( key );
+            archive.Serialize( key.c_str(), value );
+            if ( archive.IsLoading() )
+                target.Set( key, std::move( value ) );
+        }
+    }
+    archive.EndValue( name );
+    return isThere;
+}
+
+bool SerializeDatabase( Archive& archive, Database& database )
+{
+    Database read;
+    bool isThere = SerializeEntries<UtfString>( archive, "Strings", database, read );
+    isThere |= SerializeEntries<float>( archive, "Floats", database, read );
+    isThere |= SerializeEntries<int>( archive, "Integers", database, read );
+    isThere |= SerializeEntries<Math::Vector3>( archive, "Vectors", database, read );
+    if ( archive.IsLoading() && isThere )
+        database = std::move( read );
+    return true;
+}
+
+template<class T, auto serializer>
+void Attach( TypeRegistry& registry, std::uint32_t flags = 0 )
+{
+    TypeBuilder<T>( registry.EditType<T>() ).template Serializer<serializer>().Flags( flags );
+}
+
+void AttachAll( TypeRegistry& registry )
+{
+    Attach<std::bitset<8>, &SerializeBits>( registry, TF_SELF_NAMED );
+    Attach<IdString, &SerializeIdString>( registry, TF_SELF_NAMED );
+    Attach<Vector<std::uint8_t>, &SerializeBytes>( registry, TF_SELF_NAMED );
+    Attach<Math::Frustum, &SerializeFrustum>( registry );
+    Attach<Math::Matrix4, &SerializeMatrix>( registry );
+    Attach<Math::Aabb, &SerializeBox>( registry );
+    Attach<Math::Aabb2, &SerializeRectangle>( registry );
+    Attach<Random, &SerializeRandom>( registry );
+    Attach<TypeInstanceHolder, &SerializeHolder>( registry );
+    Attach<Database, &SerializeDatabase>( registry );
+}
+
+const bool s_filed = GetTypeRegistrar().registerType( ToTypeHash( "ValueSerializers" ), &AttachAll );
+
+} // namespace
+
+} // namespace Vorl
