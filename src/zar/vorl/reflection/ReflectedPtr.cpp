@@ -37,30 +37,34 @@ ReflectedPtr CreateObject( const Type& type )
     return MakeObject( type, type.GetOperations().construct );
 }
 
-ReflectedPtr CloneObject( const Type& type, const void* source )
+ReflectedPtr CloneObject( const Type& type, const void* src )
 {
-    return MakeObject( type, [&]( void* memory ) { type.GetOperations().copyConstruct( memory, source ); } );
+    VORL_ASSERT( src );
+    if ( !src )
+        return {};
+    return MakeObject( type, [&]( void* memory ) { type.GetOperations().copyConstruct( memory, src ); } );
 }
 
-void CopyInto( void* destination, const Type& type, const void* source )
+void CopyInto( void* dst, const Type& type, const void* src )
 {
-    if ( destination == source )
+    VORL_ASSERT( dst != nullptr );
+    if ( !dst || dst == src )
         return;
-    type.GetOperations().destroy( destination );
-    type.GetOperations().copyConstruct( destination, source );
+    type.GetOperations().destroy( dst );
+    type.GetOperations().copyConstruct( dst, src );
 }
 
-SelfAwareType* CloneSelfAware( const SelfAwareType* source )
+SelfAwareType* CloneSelfAware( const SelfAwareType* src )
 {
-    VORL_ASSERT( source );
-    if ( !source )
+    VORL_ASSERT( src );
+    if ( !src )
         return nullptr;
-    const Type* type = GetTypeRegistry().FindType( source->GetTypeHash() );
+    const Type* type = GetTypeRegistry().FindType( src->GetTypeHash() );
     VORL_ASSERT( type );
     if ( !type )
         return nullptr;
     const TypeOperations& operations = type->GetOperations();
-    const void* whole = operations.fromSelfAware( const_cast<SelfAwareType*>( source ) );
+    const void* whole = operations.fromSelfAware( const_cast<SelfAwareType*>( src ) );
     return operations.toSelfAware( CloneObject( *type, whole ).release() );
 }
 

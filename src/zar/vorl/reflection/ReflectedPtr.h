@@ -26,21 +26,21 @@ using ReflectedPtr = std::unique_ptr<void, ReflectedDeleter>;
 /// A new object with the type's default value.
 ReflectedPtr CreateObject( const Type& type );
 
-/// A new object that copies another of the type.
-ReflectedPtr CloneObject( const Type& type, const void* source );
+/// A new object that copies another of the type. A null source is reported and gives null.
+ReflectedPtr CloneObject( const Type& type, const void* src );
 
 /// Replaces a value by a copy of another of the type.
-void CopyInto( void* destination, const Type& type, const void* source );
+void CopyInto( void* dst, const Type& type, const void* src );
 
 /// A copy of an object as its own class. A null pointer and an unregistered class are reported and give null.
-SelfAwareType* CloneSelfAware( const SelfAwareType* source );
+SelfAwareType* CloneSelfAware( const SelfAwareType* src );
 
 /// A copy of what a smart pointer to a base owns, for the copy constructors of classes with such members.
 template<class Pointer>
-UniquePtr<typename Pointer::element_type> CloneUnique( const Pointer& source )
+UniquePtr<typename Pointer::element_type> CloneUnique( const Pointer& src )
 {
     using T = typename Pointer::element_type;
-    return UniquePtr<T>( dynamic_cast<T*>( CloneSelfAware( source.get() ) ) );
+    return UniquePtr<T>( dynamic_cast<T*>( CloneSelfAware( src.get() ) ) );
 }
 
 } // namespace Vorl
