@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vorl/application/ApplicationWin32.h>
+
+namespace Ogre
+{
+class Root;
+}
+
+namespace Vorl
+{
+
+/// The application with the rendering library. A program does its work in Work: the library's meshes,
+/// skeletons, materials and images can be used there, also without a window and a render system.
+///
+///     struct Converter : ZizirApplication
+///     {
+///         void Work() override { RequestExit( Convert( GetArguments() ) ? 0 : 1 ); }
+///     };
+class ZizirApplication : public ApplicationWin32
+{
+public:
+    explicit ZizirApplication( ApplicationDesc desc );
+    ~ZizirApplication() override;
+
+    void Shutdown() override;
+
+protected:
+    /// The program's work before the first frame.
+    virtual void Work() = 0;
+
+    /// Gives the root a render system, with its window and its buffers. Programs that draw do; false means
+    /// that there is none, and that buffers lie in ordinary memory.
+    virtual bool InitRenderSystem( Ogre::Root& ) { return false; }
+
+private:
+    struct RenderingLibrary;
+
+    void PreRun() final;
+
+    UniquePtr<RenderingLibrary> m_renderingLibrary;
+};
+
+} // namespace Vorl
