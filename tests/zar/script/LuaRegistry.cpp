@@ -61,7 +61,7 @@ protected:
     /// What an expression gives, as text.
     std::string Evaluate( const std::string& expression )
     {
-        const std::string chunk = "return tostring( " + expression + " )";
+        const std::string chunk = "return tostring( ( " + expression + " ) )";
         const bool failed = luaL_loadstring( m_state, chunk.c_str() ) || lua_pcall( m_state, 0, 1, 0 );
         const std::string text = lua_tostring( m_state, -1 );
         lua_pop( m_state, 1 );
@@ -78,12 +78,66 @@ TEST_F( LuaTest, ReadsAndSetsTheFieldsOfAnyDescribedStruct )
 {
     Ship ship;
     SetGlobal( "ship", &ship );
-    EXPECT_EQ( Evaluate( "ship:GetField( 'name' ):GetValue()" ), "Argo" );
-    EXPECT_EQ( Evaluate( "ship:GetField( 'crew' ):SetValue( '12' )" ), "true" );
+    const std::pair<const char*, const char*> cCases[] = {
+        { "ship:GetField( 'name' ):GetValue()", "Argo" },
+        { "ship:GetField( 'engine' ):GetField( 'power' ):GetValue()", "1.5" },
+        { "ship:GetField( 'crew' ):SetValue( '12' )", "true" },
+        { "ship:GetField( 'crew' ):SetValue( 'many' )", "false" },
+        { "ship:GetField( 'sail' )", "nil" },
+        // A pointer that points nowhere is there, but holds nothing.
+        { "ship:GetField( 'spare' ) == nil", "false" },
+        { "ship:GetField( 'spare' ):GetField( 'power' )", "nil" },
+        { "ship:GetField( 'spare' ):GetValue()", "nil" },
+        { "ship:GetField( 'spare' ):SetValue( '1' )", "false" },
+    };
+    for ( const auto& [expression, result] : cCases )
+        EXPECT_EQ( Evaluate( expression ), result ) << expression;
     EXPECT_EQ( ship.crew, 12 );
-    EXPECT_EQ( Evaluate( "ship:GetField( 'engine' ):GetField( 'power' ):GetValue()" ), "1.5" );
-    EXPECT_EQ( Evaluate( "ship:GetField( 'crew' ):SetValue( 'many' )" ), "false" );
-    EXPECT_EQ( ship.crew, 12 );
-    EXPECT_EQ( Evaluate( "ship:GetField( 'sail' )" ), "nil" );
-    EXPECT_EQ( Evaluate( "ship" ).find( "TypeInstance:" ), 0 );
+    EXPECT_EQ( Evaluate( "ship" ).find( "TypeInstance:0x" ), 0 );
+}
+
+TEST_F( LuaTest, UsesDatabasesByTheirOwnClass )
+{
+    Database database;
+    database.Set( "stage", 3 );
+    SetGlobal( "db", &database );
+    const std::pair<const char*, const char*> cCases[] = {
+        { "db:GetInt( 'stage' )", "3" },
+        { "db:HasFloat( 'stage' )", "false" },
+        { "db:GetFloatOrDefault( 'speed', 2.5 )", "2.5" },
+        { "db:SetString( 'name', 'a\\0b' )", "nil" },
+        { "#db:GetString( 'name' )", "3" },
+        { "db:GetStringKeys()[1]", "name" },
+        { "db:RemoveKey( 'stage' )", "true" },
+        { "#db:GetIntKeys()", "0" },
+        { "db:GetStringOrDefault( 'stage', 'none' )", "none" },
+    };
+    for ( const auto& [expression, result] : cCases )
+        EXPECT_EQ( Evaluate( expression ), result ) << expression;
+    EXPECT_EQ( Evaluate( "db" ).find( "Database:0x" ), 0 );
+}
+
+TEST_F( LuaTest, GetsNilForNull )
+{
+    SetGlobal<Ship>( "ship", nullptr );
+    SetGlobal<Database>( "db", nullptr );
+    EXPECT_EQ( Evaluate( "ship == nil and db == nil" ), "true" );
+}
+
+TEST( LuaRegistry, BindsEachTypeOnceAndKeepsTheLastGetter )
+{
+    static int s_bound = 0;
+    const TypeHash hash = ToTypeHash( "StickKey" );
+    const LuaRegistry::Getter second = []( lua_State*, void* ) {};
+    LuaRegistry registry;
+    for ( const LuaRegistry::Getter getter : { LuaRegistry::Getter(), second } )
+    {
+        registry.AddPusher( hash, []( lua_State* ) { ++s_bound; } );
+        registry.AddGetter( hash, getter );
+    }
+    lua_State* state = luaL_newstate();
+    registry.BindClasses( state );
+    lua_close( state );
+    EXPECT_EQ( s_bound, 1 );
+    EXPECT_EQ( registry.FindGetter( hash ), second );
 }
