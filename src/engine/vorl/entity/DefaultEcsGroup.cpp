@@ -25,110 +25,139 @@ DefaultEcsGroup::DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id )
     ForEachSetBit( id.m_signature,
         [&]( int componentId )
         {
-            const int column = int( m_columns.size() );
-            const int size = int( ecs.GetComponentManager( componentId )->m_componentSize );
-            m_columnOfId[componentId] = std::uint8_t( column );
-            m_columns.push_back( { componentId, { column, 0, size }, 0, {} } );
+            const std::uint32_t size = ecs.GetComponentManager( componentId )->m_componentSize;
+            m_columnOfId[componentId] = std::uint8_t( m_columns.size() );
+            m_columns.push_back( { componentId, { 0, int( size ) }, 0, {} } );
             entitySize += size;
         } );
 
     // Alignment can cost some bytes between the columns, and so an entity or two.
-    std::size_t end = cPageSize + 1;
-    for ( m_entitiesPerPage = int( cPageSize / std::max<std::size_t>( entitySize, 1 ) );
-          end > cPageSize && m_entitiesPerPage > 0; m_entitiesPerPage -= end > cPageSize )
-    {
-        end = 0;
-        for ( Column& column : m_columns )
-        {
-            const std::size_t alignment =
-                ecs.GetComponentManager( column.m_componentId )->m_componentAlignment;
-            end = ( end + alignment - 1 ) / alignment * alignment;
-            column.m_info.m_offset = int( end );
-            end += std::size_t( column.m_info.m_size ) * m_entitiesPerPage;
-        }
-    }
+    m_entitiesPerPage = int( cPageSize / std::max<std::size_t>( entitySize, 1 ) );
+    while ( m_entitiesPerPage > 0 && PlaceColumns() > cPageSize )
+        --m_entitiesPerPage;
     if ( m_entitiesPerPage == 0 )
         Assert( Message(
             "ERROR: the components of an entity take ", entitySize, " bytes, but a page has ", cPageSize ) );
 }
 
+std::size_t DefaultEcsGroup::PlaceColumns()
+{
+    std::size_t end = 0;
+    for ( Column& column : m_columns )
+    {
+        const std::size_t alignment = m_ecs.GetComponentManager( column.m_componentId )->m_componentAlignment;
+        end = ( end + alignment - 1 ) / alignment * alignment;
+        column.m_place.m_offset = int( end );
+        end += std::size_t( column.m_place.m_size ) * m_entitiesPerPage;
+    }
+    return end;
+}
+
 DefaultEcsGroup::~DefaultEcsGroup()
 {
-    for ( std::byte* page : m_pageVec )
-        ReleaseVirtualMemory( { page, cPageSize } );
-    ReleaseVirtualMemory( { m_sparePage, cPageSize } );
+    for ( const Page& page : m_pageVec )
+        Release( page );
+    Release( m_sparePage );
+}
+
+/// Gives a block back together with its first page.
+void DefaultEcsGroup::Release( const Page& page )
+{
+    const std::size_t pageSize = cPageSize + std::size_t( m_entitiesPerPage ) * sizeof( Entity );
+    if ( page.m_firstRow == 0 )
+        ReleaseVirtualMemory( { page.m_block, page.m_pagesInBlock * pageSize } );
+}
+
+void DefaultEcsGroup::AddPage()
+{
+    const Page last = m_pageVec.empty() ? Page{} : m_pageVec.back();
+    Page page{ last.m_block, last.m_pagesInBlock, last.m_firstRow + m_entitiesPerPage };
+    if ( page.m_firstRow >= last.m_pagesInBlock * m_entitiesPerPage )
+    {
+        page = std::exchange( m_sparePage, {} );
+        if ( !page.m_block )
+        {
+            // Blocks grow with the group: most groups are small.
+            page.m_pagesInBlock = std::clamp( last.m_pagesInBlock * 2, 1, cMaxPagesInBlock );
+            const std::size_t pageSize = cPageSize + std::size_t( m_entitiesPerPage ) * sizeof( Entity );
+            page.m_block =
+                static_cast<std::byte*>( AllocateVirtualMemory( page.m_pagesInBlock * pageSize ).pointer );
+            if ( !page.m_block )
+                throw std::bad_alloc();
+        }
+    }
+    m_pageVec.push_back( page );
+    for ( Column& column : m_columns )
+        column.m_pageVersions.push_back( 0 );
+}
+
+void DefaultEcsGroup::RemoveLastPage()
+{
+    const Page page = m_pageVec.back();
+    m_pageVec.pop_back();
+    for ( Column& column : m_columns )
+        column.m_pageVersions.pop_back();
+    if ( page.m_firstRow == 0 )
+        Release( std::exchange( m_sparePage, page ) );
 }
 
 int DefaultEcsGroup::Add( Entity ent )
 {
     const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
-    const int slot = GetEntityCount();
+    const int slot = m_entityCount;
     const int page = slot / m_entitiesPerPage;
     if ( page == GetPageCount() )
-    {
-        if ( !m_sparePage )
-            m_sparePage = static_cast<std::byte*>( AllocateVirtualMemory( cPageSize ).pointer );
-        if ( !m_sparePage )
-            throw std::bad_alloc();
-        m_pageVec.push_back( m_sparePage );
-        m_sparePage = nullptr;
-        for ( Column& column : m_columns )
-            column.m_pageVersions.push_back( 0 );
-    }
-    m_entities.push_back( ent );
+        AddPage();
+    ++m_entityCount;
+    ::new ( GetAddress( cEntities, slot ) ) Entity( ent );
     for ( const Column& column : m_columns )
-        MarkComponentChanged( page, column.m_info.m_column, m_ecs.GetVersion() );
+        MarkComponentChanged( page, column.m_componentId, m_ecs.GetVersion() );
     return slot;
 }
 
 Entity DefaultEcsGroup::Remove( int slot )
 {
     const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
-    const int last = GetEntityCount() - 1;
+    const int last = m_entityCount - 1;
     Entity moved;
     if ( slot != last )
     {
         for ( const Column& column : m_columns )
         {
             m_ecs.GetComponentManager( column.m_componentId )
-                ->m_moveConstructor( GetAddress( column.m_info, slot ), GetAddress( column.m_info, last ) );
-            MarkComponentChanged( slot / m_entitiesPerPage, column.m_info.m_column,
+                ->m_moveConstructor( GetAddress( column.m_place, slot ), GetAddress( column.m_place, last ) );
+            MarkComponentChanged( slot / m_entitiesPerPage, column.m_componentId,
                 column.m_pageVersions[last / m_entitiesPerPage] );
         }
-        moved = m_entities[slot] = m_entities[last];
+        moved = GetEntity( last );
+        ::new ( GetAddress( cEntities, slot ) ) Entity( moved );
     }
-    m_entities.pop_back();
+    m_entityCount = last;
     if ( last % m_entitiesPerPage == 0 && last > 0 )
-    {
-        ReleaseVirtualMemory( { m_sparePage, cPageSize } );
-        m_sparePage = m_pageVec.back();
-        m_pageVec.pop_back();
-        for ( Column& column : m_columns )
-            column.m_pageVersions.pop_back();
-    }
+        RemoveLastPage();
     return moved;
 }
 
 void DefaultEcsGroup::DestroyAll()
 {
-    for ( int slot = 0; slot < GetEntityCount(); ++slot )
+    for ( int slot = 0; slot < m_entityCount; ++slot )
         VisitComponents( slot, []( const ComponentManagerBase& manager, void* component )
             { manager.m_destructor( component ); } );
-    m_entities.clear();
+    m_entityCount = 0;
 }
 
 void* DefaultEcsGroup::Get( int slot, int componentId, ComponentAccess access )
 {
     m_accessDetector.CheckShared();
-    const ComponentInfo* const info = FindComponentInfo( componentId );
-    if ( !info )
+    const Column* const column = FindColumn( componentId );
+    if ( !column )
         return nullptr;
     if ( access == COMPONENT_WRITE )
-        MarkComponentChanged( slot / m_entitiesPerPage, info->m_column, m_ecs.GetVersion() );
-    return GetAddress( *info, slot );
+        MarkComponentChanged( slot / m_entitiesPerPage, componentId, m_ecs.GetVersion() );
+    return GetAddress( column->m_place, slot );
 }
 
-void DefaultEcsGroup::MarkComponentChanged( int page, int column, std::uint32_t version )
+void DefaultEcsGroup::MarkComponentChanged( int page, int componentId, std::uint32_t version )
 {
     // Several threads may write different entities of a page at once.
     const auto raise = [version]( std::uint32_t& stored )
@@ -137,21 +166,21 @@ void DefaultEcsGroup::MarkComponentChanged( int page, int column, std::uint32_t 
         if ( present.load( std::memory_order_relaxed ) < version )
             present.store( version, std::memory_order_relaxed );
     };
-    Column& written = m_columns.data()[column];
-    raise( written.m_pageVersions[page] );
-    raise( written.m_version );
+    Column& column = m_columns.data()[m_columnOfId[componentId]];
+    raise( column.m_pageVersions[page] );
+    raise( column.m_version );
 }
 
 std::uint32_t DefaultEcsGroup::GetPageVersion( int page, int componentId ) const
 {
-    const ComponentInfo* const info = FindComponentInfo( componentId );
-    return info ? m_columns[info->m_column].m_pageVersions[page] : 0;
+    const Column* const column = FindColumn( componentId );
+    return column ? column->m_pageVersions[page] : 0;
 }
 
 std::uint32_t DefaultEcsGroup::GetColumnVersion( int componentId ) const
 {
-    const ComponentInfo* const info = FindComponentInfo( componentId );
-    return info ? m_columns[info->m_column].m_version : 0;
+    const Column* const column = FindColumn( componentId );
+    return column ? column->m_version : 0;
 }
 
 } // namespace Vorl

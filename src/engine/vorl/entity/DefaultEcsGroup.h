@@ -19,14 +19,6 @@ struct StorageGroupId
     bool operator==( const StorageGroupId& ) const = default;
 };
 
-/// Where the values of a component type lie in the pages of a group.
-struct ComponentInfo
-{
-    int m_column; ///< its place among the group's types
-    int m_offset; ///< from the start of a page to the first value
-    int m_size;   ///< from one value to the next
-};
-
 /// The components of all entities of the same make. Entities have dense slots, in which the last one takes
 /// the place of one that goes. Slots are cut into pages, and in a page the values of a type stand side by side:
 ///
@@ -38,10 +30,11 @@ struct ComponentInfo
 class DefaultEcsGroup
 {
 public:
+    /// What the components of a page's entities take at most.
     static constexpr int cPageSize = 16384;
 
-    /// Every component type must have its manager. That a page is too small for one entity with all
-    /// of them is reported; GetEntitiesPerPage is 0 then, and nothing can be added.
+    /// Every component type must have its manager. That a page is too small for one entity with all of them is
+    /// reported; GetEntitiesPerPage is 0 then, and nothing can be added.
     DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id );
     ~DefaultEcsGroup();
 
@@ -52,9 +45,9 @@ public:
 
     const ComponentMask& GetSignature() const { return m_id.m_signature; }
 
-    int GetEntityCount() const { return int( m_entities.size() ); }
+    int GetEntityCount() const { return m_entityCount; }
 
-    Entity GetEntity( int slot ) const { return m_entities[slot]; }
+    Entity GetEntity( int slot ) const { return *static_cast<Entity*>( GetAddress( cEntities, slot ) ); }
 
     int GetPageCount() const { return int( m_pageVec.size() ); }
 
@@ -87,18 +80,11 @@ public:
     /// The address of a component; null when the group does not have its type.
     void* Get( int slot, int componentId, ComponentAccess access = COMPONENT_READ );
 
-    /// The place of a component type in the pages; null when the group does not have it.
-    const ComponentInfo* FindComponentInfo( int componentId ) const
-    {
-        return GetSignature().Test( componentId ) ? &m_columns.data()[m_columnOfId[componentId]].m_info
-                                                  : nullptr;
-    }
-
     /// The version of the last write to a component type: in a page, or anywhere in the group.
     std::uint32_t GetPageVersion( int page, int componentId ) const;
     std::uint32_t GetColumnVersion( int componentId ) const;
 
-    /// For those who read components past this class, while they do.
+    /// For those who keep addresses of components, as long as they do.
     MutualAccessDetector& GetAccessDetector() { return m_accessDetector; }
 
     // For the stores, which keep track of who has which slot.
@@ -118,34 +104,72 @@ public:
     void VisitComponents( int slot, Function&& function )
     {
         for ( const Column& column : m_columns )
-            function( *m_ecs.GetComponentManager( column.m_componentId ), GetAddress( column.m_info, slot ) );
+            function(
+                *m_ecs.GetComponentManager( column.m_componentId ), GetAddress( column.m_place, slot ) );
     }
 
 private:
+    /// Where the values of a type lie.
+    struct ColumnPlace
+    {
+        int m_offset; ///< of the first value in a page that has its memory for itself
+        int m_size;
+    };
+
     struct Column
     {
         int m_componentId;
-        ComponentInfo m_info;
+        ColumnPlace m_place;
         std::uint32_t m_version;
         Vector<std::uint32_t> m_pageVersions;
     };
 
-    void* GetAddress( const ComponentInfo& info, int slot ) const
+    /// Several pages share a block of memory, in which each column goes on from one page to the next. So a
+    /// visit reads few long stretches, as from plain arrays, which the processor fetches ahead of time.
+    struct Page
     {
-        return m_pageVec.data()[slot / m_entitiesPerPage] + info.m_offset +
-               slot % m_entitiesPerPage * info.m_size;
+        std::byte* m_block;
+        int m_pagesInBlock;
+        int m_firstRow; ///< its first row in the columns of the block
+    };
+
+    /// The entities stand behind the components as one more column.
+    static constexpr ColumnPlace cEntities{ cPageSize, sizeof( Entity ) };
+    static constexpr int cMaxPagesInBlock = 64;
+
+    /// Lays the columns out in a page; returns the bytes that this takes.
+    std::size_t PlaceColumns();
+    void AddPage();
+    void RemoveLastPage();
+    void Release( const Page& page );
+
+    static std::byte* GetColumn( const Page& page, ColumnPlace place )
+    {
+        return page.m_block + place.m_offset * page.m_pagesInBlock + page.m_firstRow * place.m_size;
     }
 
-    void MarkComponentChanged( int page, int column, std::uint32_t version );
+    void* GetAddress( ColumnPlace place, int slot ) const
+    {
+        return GetColumn( m_pageVec.data()[slot / m_entitiesPerPage], place ) +
+               slot % m_entitiesPerPage * place.m_size;
+    }
+
+    /// Null for a type that the group does not have.
+    const Column* FindColumn( int componentId ) const
+    {
+        return GetSignature().Test( componentId ) ? &m_columns.data()[m_columnOfId[componentId]] : nullptr;
+    }
+
+    void MarkComponentChanged( int page, int componentId, std::uint32_t version );
 
     EcsBase& m_ecs;
     const StorageGroupId m_id;
     std::array<std::uint8_t, ComponentMask::cSize> m_columnOfId{}; // for the types that it has
     Vector<Column> m_columns;                                      // by component id
     int m_entitiesPerPage = 0;
-    Vector<std::byte*> m_pageVec;
-    std::byte* m_sparePage = nullptr; // the last one released, for an entity that comes and goes
-    Vector<Entity> m_entities;        // by slot
+    int m_entityCount = 0;
+    Vector<Page> m_pageVec;
+    Page m_sparePage{}; // the first one of the block released last, for an entity that comes and goes
     MutualAccessDetector m_accessDetector;
 };
 
@@ -158,24 +182,19 @@ void DefaultEcsGroup::VisitPages( int first, int last, Function&& function )
     if ( !missing.IsEmpty() )
         return;
     const std::uint32_t version = m_ecs.GetVersion();
-    const std::tuple infos( std::pair<Components*, const ComponentInfo*>(
-        nullptr, FindComponentInfo( m_ecs.GetComponentId<Components>() ) )... );
     for ( int page = last - 1; page >= first; --page )
     {
-        const int base = page * m_entitiesPerPage;
-        const int count = std::min( m_entitiesPerPage, GetEntityCount() - base );
+        const int count = std::min( m_entitiesPerPage, m_entityCount - page * m_entitiesPerPage );
         if ( count <= 0 )
             continue;
-        std::apply(
-            [&]( const auto&... info )
-            {
-                function( count, m_entities.data() + base,
-                    reinterpret_cast<Components*>( m_pageVec[page] + info.second->m_offset )... );
-                ( ( std::is_const_v<Components> ||
-                      ( MarkComponentChanged( page, info.second->m_column, version ), true ) ),
-                    ... );
-            },
-            infos );
+        const auto getColumn = [&]<class T>( ColumnPlace place, T* )
+        { return reinterpret_cast<T*>( GetColumn( m_pageVec[page], place ) ); };
+        function( count, getColumn( cEntities, static_cast<const Entity*>( nullptr ) ),
+            getColumn( FindColumn( m_ecs.GetComponentId<Components>() )->m_place,
+                static_cast<Components*>( nullptr ) )... );
+        ( ( std::is_const_v<Components> ||
+              ( MarkComponentChanged( page, m_ecs.GetComponentId<Components>(), version ), true ) ),
+            ... );
     }
 }
 

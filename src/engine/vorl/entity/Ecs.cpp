@@ -64,44 +64,45 @@ bool Ecs::RemoveComponents( Entity ent, const ComponentMask& components )
 
 void Ecs::RemoveAllComponents( Entity ent )
 {
-    const SharedComponentHashes shared =
-        m_entityInfoVec.Find( ent )->m_group
-            ? m_entityInfoVec.Find( ent )->m_group->GetId().m_sharedComponentHashVec
-            : SharedComponentHashes();
-    ChangeSignature( ent, {} );
-    EntityInfo* const info = m_entityInfoVec.Find( ent );
-    if ( info && info->m_group )
-        MoveToGroup( ent, *info, nullptr );
-    for ( const SharedComponentHash hash : shared )
+    if ( !AnnounceRemoval( ent, GetEntitySignature( ent ) ) )
+        return;
+    EntityInfo& info = *m_entityInfoVec.Find( ent );
+    const DefaultEcsGroup* const former = info.m_group;
+    if ( !former )
+        return;
+    MoveToGroup( ent, info, nullptr );
+    for ( const SharedComponentHash hash : former->GetId().m_sharedComponentHashVec )
         ReleaseSharedComponent( hash );
 }
 
 bool Ecs::ChangeSignature( Entity ent, const ComponentMask& signature )
 {
-    EntityInfo* info = m_entityInfoVec.Find( ent );
+    EntityInfo& info = *m_entityInfoVec.Find( ent );
     StorageGroupId id{ signature, {} };
-    if ( info->m_group )
-        id.m_sharedComponentHashVec = info->m_group->GetId().m_sharedComponentHashVec;
+    if ( info.m_group )
+        id.m_sharedComponentHashVec = info.m_group->GetId().m_sharedComponentHashVec;
     DefaultEcsGroup* const target = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
-    if ( !target && !id.IsEmpty() )
+    if ( ( !target && !id.IsEmpty() ) || !AnnounceRemoval( ent, GetEntitySignature( ent ) & ~signature ) )
         return false;
-
-    if ( DefaultEcsGroup* const current = info->m_group )
-    {
-        ForEachSetBit( current->GetSignature() & ~signature,
-            [&]( int componentId )
-            {
-                if ( void* component = GetComponent( ent, componentId, COMPONENT_READ ) )
-                    GetComponentManager( componentId )->NotifyComponentRemoved( ent, component );
-            } );
-        // Whoever is told must leave the entity as it is.
-        info = m_entityInfoVec.Find( ent );
-        VORL_ASSERT( info && info->m_group == current );
-        if ( !info || info->m_group == target )
-            return false;
-    }
-    MoveToGroup( ent, *info, target );
+    MoveToGroup( ent, info, target );
     return true;
+}
+
+bool Ecs::AnnounceRemoval( Entity ent, const ComponentMask& components )
+{
+    if ( components.IsEmpty() )
+        return true;
+    const EntityInfo* const info = m_entityInfoVec.Find( ent );
+    const DefaultEcsGroup* const current = info->m_group;
+    ForEachSetBit( components,
+        [&]( int id )
+        {
+            if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
+                GetComponentManager( id )->NotifyComponentRemoved( ent, component );
+        } );
+    const bool isUnchanged = m_entityInfoVec.Find( ent ) && info->m_group == current;
+    VORL_ASSERT( isUnchanged );
+    return isUnchanged;
 }
 
 void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )

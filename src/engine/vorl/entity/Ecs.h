@@ -99,8 +99,11 @@ private:
 
     /// The group of an identity, made when it is the first of its kind; null, with a report, when it cannot be.
     DefaultEcsGroup* GetOrCreateStorageGroup( const StorageGroupId& id );
-    /// Announces what goes and moves the entity to the group of its new signature.
+    /// Announces what goes and moves the entity to the group of its new signature. False, with a report, when
+    /// there can be no such group.
     bool ChangeSignature( Entity ent, const ComponentMask& signature );
+    /// False, with a report, when those who were told have changed the entity themselves.
+    bool AnnounceRemoval( Entity ent, const ComponentMask& components );
     /// Moves an entity's components to another group, or destroys them.
     void MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
     void ReleaseSharedComponent( SharedComponentHash hash );

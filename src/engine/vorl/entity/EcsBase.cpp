@@ -76,6 +76,15 @@ ComponentManagerBase* EcsBase::FindComponentManager( TypeHash typeHash ) const
     return nullptr;
 }
 
+ComponentManagerBase& EcsBase::RequireComponentManager( int componentId ) const
+{
+    ComponentManagerBase* const manager = GetComponentManager( componentId );
+    VORL_ASSERT( manager != nullptr );
+    if ( !manager )
+        throw std::out_of_range( "component type" );
+    return *manager;
+}
+
 Entity EcsBase::CreateEntity()
 {
     const std::lock_guard lock( m_mutex );

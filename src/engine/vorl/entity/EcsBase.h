@@ -93,6 +93,26 @@ public:
 
     ComponentManagerBase* FindComponentManager( TypeHash typeHash ) const;
 
+    /// The manager of a type that must be registered: that it is not is reported and throws std::out_of_range.
+    template<class Component>
+    ComponentManagerBase& RequireComponentManager() const
+    {
+        return RequireComponentManager( GetComponentId<Component>() );
+    }
+
+    /// Who is told after a component was created, and before one is removed.
+    template<class Component>
+    ComponentCallbackList<void*>& GetCreatedCallbacks() const
+    {
+        return RequireComponentManager<Component>().m_createdCallbacks;
+    }
+
+    template<class Component>
+    ComponentCallbackList<void*>& GetRemovedCallbacks() const
+    {
+        return RequireComponentManager<Component>().m_removedCallbacks;
+    }
+
     /// Calls the function with ( int componentId, ComponentManagerBase& ) in the order of registration.
     template<class Function>
     void VisitComponentManagers( Function&& function ) const
@@ -193,6 +213,8 @@ protected:
     };
 
     virtual SavedForm GetSavedForm() const = 0;
+
+    ComponentManagerBase& RequireComponentManager( int componentId ) const;
 
     EntityInfoTable m_entityInfoVec;
 
