@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <memory>
 #include <set>
 #include <stdexcept>
 #include <string_view>
@@ -296,7 +297,10 @@ Scene Import( std::span<const char> file )
     // Only FBX: by their content, other formats would be read too.
     for ( std::size_t i = importer.GetImporterCount(); i-- > 0; )
         if ( std::string_view( importer.GetImporterInfo( i )->mFileExtensions ) != "fbx" )
-            importer.UnregisterLoader( importer.GetImporter( i ) );
+        {
+            const std::unique_ptr<Assimp::BaseImporter> other( importer.GetImporter( i ) );
+            importer.UnregisterLoader( other.get() );
+        }
     importer.SetPropertyBool( AI_CONFIG_IMPORT_FBX_PRESERVE_PIVOTS, true );
 
     const aiScene* source = importer.ReadFileFromMemory(
@@ -316,12 +320,12 @@ Scene Import( std::span<const char> file )
     for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
     {
         std::set<const aiBone*> bones;
-        for ( const aiBone* bone : std::span( mesh->mBones, mesh->mNumBones ) )
+        for ( aiBone*& bone : std::span( mesh->mBones, mesh->mNumBones ) )
             if ( !bones.insert( bone ).second )
             {
                 const std::string name( View( bone->mName ) );
-                // Such a scene holds the bone twice and would free it twice.
-                importer.GetOrphanedScene();
+                // The mesh holds this bone twice and would free it twice.
+                bone = nullptr;
                 throw std::runtime_error( "it has two bones named \"" + name + "\"" );
             }
         out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );

@@ -48,6 +48,7 @@ MeshPtr LoadMesh( const std::string& path )
         throw std::runtime_error( path + " is no mesh file" );
     bytes.replace( MeshKiln::MeshKeyOffset, key.size(), MeshKiln::LibraryMeshKey );
     auto out = std::make_shared<Mesh>( MeshManager::getSingletonPtr(), path, 0, "General", true );
+    out->load();
     MeshSerializer().importMesh(
         std::make_shared<MemoryDataStream>( bytes.data(), bytes.size() ), out.get() );
     return out;
@@ -57,6 +58,7 @@ SkeletonPtr LoadSkeleton( const std::string& path )
 {
     std::string bytes = ReadWholeFile( path );
     auto out = std::make_shared<Skeleton>( SkeletonManager::getSingletonPtr(), path, 0, "General", true );
+    out->load();
     DataStreamPtr stream = std::make_shared<MemoryDataStream>( bytes.data(), bytes.size() );
     SkeletonSerializer().importSkeleton( stream, out.get() );
     return out;

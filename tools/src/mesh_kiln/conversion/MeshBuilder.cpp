@@ -210,6 +210,7 @@ Ogre::MeshPtr MeshBuilder::MakeOgreMesh( Ogre::SkeletonPtr skeleton ) const
 {
     const auto out = std::make_shared<Ogre::Mesh>(
         Ogre::MeshManager::getSingletonPtr(), m_mesh->GetName().c_str(), 0, "General", true );
+    out->load(); // only then it frees its parts
     if ( skeleton )
         out->_notifySkeleton( skeleton );
     for ( std::uint32_t i = 0; i < m_mesh->GetSubMeshCount(); ++i )

@@ -223,6 +223,7 @@ Ogre::SkeletonPtr Rig::MakeSkeleton( const std::string& name ) const
 {
     const auto out = std::make_shared<Ogre::Skeleton>(
         Ogre::SkeletonManager::getSingletonPtr(), name, 0, "General", true );
+    out->load(); // only then it frees its parts
     for ( const Bone& bone : m_bones )
     {
         Ogre::Bone* added = out->createBone( m_scene.nodes[bone.node].name, m_indices.at( bone.node ) );
