@@ -39,7 +39,7 @@ if( NOT LUABIND_ROOT )
     if( NOT cache )
         set( cache "$ENV{HOME}/.cache" )
     endif()
-    set( LUABIND_ROOT "${cache}/vorl/luabind-0.9.1" )
+    set( LUABIND_ROOT "${cache}/vorl/luabind-0.9.1-aligned" )
 endif()
 file( GLOB LUABIND_LIBRARY CONFIGURE_DEPENDS "${LUABIND_ROOT}/lib/libluabind.a" )
 vorl_package( luabind
