@@ -1,0 +1,240 @@
+#include <vorl/vfs/DiskArchive.h>
+
+#include <cerrno>
+#include <cstring>
+#include <mutex>
+
+#include <fcntl.h>
+#include <fts.h>
+#include <linux/openat2.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <vorl/base/StlHash.h>
+#include <vorl/io/Path.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/vfs/VfsFileList.h>
+
+namespace Vorl
+{
+
+namespace
+{
+VfsFileMetaData MakeRecord( const struct stat& status )
+{
+    const std::uint64_t time = status.st_mtim.tv_sec * 1'000'000'000ull + status.st_mtim.tv_nsec;
+    return { std::uint64_t( status.st_size ),
+        MixHash( time ) ^ MixHash( status.st_size ) ^ MixHash( ~status.st_ino ) };
+}
+
+/// Opens a file below a folder; no link on the way is followed.
+int OpenBelow( int folder, const char* path )
+{
+    open_how how{};
+    how.flags = O_RDONLY | O_CLOEXEC;
+    how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS;
+    return int( syscall( SYS_openat2, folder, path, &how, sizeof( how ) ) );
+}
+
+class FileHandle
+{
+public:
+    explicit FileHandle( int handle )
+        : m_handle( handle )
+    {
+    }
+
+    ~FileHandle()
+    {
+        if ( m_handle != -1 )
+            close( m_handle );
+    }
+
+    FileHandle( const FileHandle& ) = delete;
+    FileHandle& operator=( const FileHandle& ) = delete;
+
+    operator int() const { return m_handle; }
+
+private:
+    const int m_handle;
+};
+
+VfsReadResult ReadFile( int file, std::uint64_t offset, const VfsArchive::Destination& destination )
+{
+    constexpr VfsReadResult cFailed{ { VfsState::Done, VfsError::ReadFailed } };
+    struct stat status;
+    if ( fstat( file, &status ) != 0 )
+        return cFailed;
+    const std::uint64_t size = status.st_size;
+    const ArrayView<char> buffer = destination( size > offset ? size - offset : 0 );
+    std::uint64_t done = 0;
+    while ( done < buffer.size() )
+    {
+        const ssize_t count = pread( file, buffer.data() + done, buffer.size() - done, offset + done );
+        if ( count < 0 && errno == EINTR )
+            continue;
+        if ( count < 0 )
+            return cFailed;
+        if ( count == 0 )
+            break;
+        done += count;
+    }
+    return { { VfsState::Done }, done };
+}
+} // namespace
+
+/// What a look at the disk has found, in the form in which it is reported.
+struct DiskArchive::Changes
+{
+    Vector<UtfString> removed;
+    VfsFileList added; ///< or with another stamp
+    VfsFileList touched;
+};
+
+DiskArchive::DiskArchive( UtfStringView folder )
+    : m_folder( ( folder.empty() ? UtfString( "." ) : ToSystemPath( folder ) ) + "/." )
+{
+}
+
+DiskArchive::~DiskArchive()
+{
+    if ( m_handle != -1 )
+        close( m_handle );
+}
+
+void DiskArchive::Mounted( const VfsMount& mount )
+{
+    VORL_ASSERT( m_handle == -1 );
+    m_prefix = mount.path;
+    AppendPath( m_prefix, "x" );
+    m_prefix.resize( m_prefix.size() - 1 );
+    m_handle = open( m_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC );
+    if ( m_handle == -1 )
+    {
+        Assert( Message( "ERROR: unable to mount: ", m_folder.View(), ": ", std::strerror( errno ) ) );
+        return;
+    }
+    VfsDirView files = Scan();
+    const std::lock_guard lock( m_mutex );
+    m_files = std::move( files );
+}
+
+VfsDirView DiskArchive::Scan()
+{
+    VfsDirView files;
+    FolderWatcher watcher;
+    bool isWatched = true;
+    UtfString folder = m_folder;
+    char* folders[] = { folder.data(), nullptr };
+    FTS* walk = fts_open( folders, FTS_PHYSICAL | FTS_COMFOLLOW | FTS_NOCHDIR, nullptr );
+    while ( const FTSENT* entry = walk ? fts_read( walk ) : nullptr )
+    {
+        const UtfStringView path( entry->fts_path, entry->fts_pathlen );
+        // A folder comes before its files, so that none of their changes is missed.
+        if ( entry->fts_info == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
+        {
+            isWatched = false;
+            LogWithLocation( Message(
+                "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) ) );
+        }
+        // A name with the engine's separator would be found as another path.
+        if ( entry->fts_info == FTS_F && path.find( '\\', m_folder.size() ) == UtfStringView::npos &&
+             !files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) ) )
+            Assert( Message( "ERROR: another file has the same hash: ", path ) );
+    }
+    if ( walk )
+        fts_close( walk );
+    m_watcher = std::move( watcher );
+    return files;
+}
+
+bool DiskArchive::Contains( UtfStringView path )
+{
+    return m_files.Find( path );
+}
+
+bool DiskArchive::Read(
+    UtfStringView path, ArrayView<char> buffer, std::uint64_t offset, const VfsReadCallback& callback )
+{
+    callback( ReadNow( path, offset, [&]( std::uint64_t ) { return buffer; } ) );
+    return true;
+}
+
+VfsReadResult DiskArchive::ReadNow( UtfStringView path, std::uint64_t offset, const Destination& destination )
+{
+    UtfString name;
+    {
+        const std::shared_lock lock( m_mutex );
+        const UtfString* listed = m_files.FindName( path );
+        if ( !listed )
+            return cVfsNotFound;
+        name = ToSystemPath( listed->View().substr( m_prefix.size() ) );
+    }
+    const FileHandle file( OpenBelow( m_handle, name.c_str() ) );
+    return file == -1 ? cVfsNotFound : ReadFile( file, offset, destination );
+}
+
+void DiskArchive::FindChanges( const Vector<UtfString>& files, Changes& changes ) const
+{
+    for ( const UtfString& path : files )
+    {
+        const UtfString name = ToNativePath( m_prefix + path.View().substr( m_folder.size() + 1 ) );
+        const VfsFileMetaData* listed = m_files.Find( name );
+        struct stat status;
+        if ( lstat( path.c_str(), &status ) != 0 || !S_ISREG( status.st_mode ) )
+        {
+            if ( listed )
+                changes.removed.push_back( name );
+            continue;
+        }
+        const VfsFileMetaData record = MakeRecord( status );
+        ( listed && *listed == record ? changes.touched : changes.added ).Add( name, record );
+    }
+}
+
+void DiskArchive::FindChanges( const VfsDirView& files, Changes& changes ) const
+{
+    for ( const UtfString& name : m_files.GetNames() )
+        if ( !files.Find( name ) )
+            changes.removed.push_back( name );
+    for ( std::size_t i = 0; i < files.GetSize(); ++i )
+        if ( const VfsFileMetaData* listed = m_files.Find( files.GetNames()[i] );
+             !listed || *listed != files.GetRecords()[i] )
+            changes.added.Add( files.GetNames()[i], files.GetRecords()[i] );
+}
+
+void DiskArchive::Update()
+{
+    const FolderWatcher::Changes found = m_watcher.Take();
+    if ( found.files.empty() && !found.foldersChanged )
+        return;
+
+    Changes changes;
+    if ( found.foldersChanged )
+        FindChanges( Scan(), changes );
+    else
+        FindChanges( found.files, changes );
+    {
+        const std::lock_guard lock( m_mutex );
+        for ( const UtfString& name : changes.removed )
+            m_files.Erase( name );
+        for ( std::size_t i = 0; i < changes.added.names.size(); ++i )
+            if ( !m_files.Insert( changes.added.names[i], changes.added.records[i] ) )
+                m_files.UpdateRecord( changes.added.names[i], changes.added.records[i] );
+    }
+    for ( VfsArchiveListener* listener : m_listeners )
+    {
+        listener->BeginChanges();
+        if ( !changes.removed.empty() )
+            listener->FilesRemoved( changes.removed );
+        if ( !changes.added.names.empty() )
+            listener->FilesAdded( changes.added.names, changes.added.records );
+        if ( !changes.touched.names.empty() )
+            listener->FilesTouched( changes.touched.names, changes.touched.records );
+        listener->EndChanges();
+    }
+}
+
+} // namespace Vorl

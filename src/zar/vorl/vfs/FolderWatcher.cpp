@@ -1,0 +1,56 @@
+#include <vorl/vfs/FolderWatcher.h>
+
+#include <sys/inotify.h>
+#include <unistd.h>
+
+namespace Vorl
+{
+
+FolderWatcher::FolderWatcher()
+    : m_handle( inotify_init1( IN_NONBLOCK | IN_CLOEXEC ) )
+{
+}
+
+FolderWatcher::~FolderWatcher()
+{
+    if ( m_handle != -1 )
+        close( m_handle );
+}
+
+FolderWatcher::FolderWatcher( FolderWatcher&& other ) noexcept
+    : m_handle( std::exchange( other.m_handle, -1 ) )
+    , m_folders( std::move( other.m_folders ) )
+{
+}
+
+bool FolderWatcher::Add( UtfStringView folder )
+{
+    // A new file counts once it has been written and closed.
+    constexpr std::uint32_t cEvents = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_CREATE |
+                                      IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR;
+    const int watch = inotify_add_watch( m_handle, UtfString( folder ).c_str(), cEvents );
+    if ( watch == -1 )
+        return false;
+    m_folders[watch] = folder;
+    return true;
+}
+
+FolderWatcher::Changes FolderWatcher::Take()
+{
+    Changes changes;
+    alignas( inotify_event ) char buffer[16 * 1024];
+    for ( ssize_t size; ( size = read( m_handle, buffer, sizeof( buffer ) ) ) > 0; )
+        for ( const char* at = buffer; at < buffer + size; )
+        {
+            const auto& event = *reinterpret_cast<const inotify_event*>( at );
+            at += sizeof( event ) + event.len;
+            constexpr std::uint32_t cFolderEvents = IN_ISDIR | IN_DELETE_SELF | IN_MOVE_SELF | IN_Q_OVERFLOW;
+            if ( event.mask & cFolderEvents )
+                changes.foldersChanged = true;
+            else if ( event.len != 0 && !( event.mask & IN_CREATE ) )
+                changes.files.push_back( m_folders[event.wd] + "/" + event.name );
+        }
+    return changes;
+}
+
+} // namespace Vorl

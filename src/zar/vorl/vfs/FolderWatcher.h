@@ -1,0 +1,45 @@
+#pragma once
+
+#include <utility>
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/base/UtfString.h>
+#include <vorl/base/Vector.h>
+
+namespace Vorl
+{
+
+/// Notices changes of files in the folders that are added to it. Paths are the system's.
+class FolderWatcher
+{
+public:
+    FolderWatcher();
+    ~FolderWatcher();
+
+    FolderWatcher( FolderWatcher&& other ) noexcept;
+
+    FolderWatcher& operator=( FolderWatcher&& other ) noexcept
+    {
+        std::swap( m_handle, other.m_handle );
+        std::swap( m_folders, other.m_folders );
+        return *this;
+    }
+
+    /// False, with the reason in errno, when the system does not tell of changes there.
+    bool Add( UtfStringView folder );
+
+    struct Changes
+    {
+        Vector<UtfString> files;     ///< written, moved or removed; a file may be named several times
+        bool foldersChanged = false; ///< the folders have to be looked through
+    };
+
+    /// What has happened since the last call; does not wait.
+    Changes Take();
+
+private:
+    int m_handle;
+    UnorderedMap<int, UtfString> m_folders;
+};
+
+} // namespace Vorl

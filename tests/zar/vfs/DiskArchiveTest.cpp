@@ -1,0 +1,147 @@
+#include <zar/vfs/TestArchive.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/vfs/DiskArchive.h>
+
+using namespace Vorl;
+
+struct DiskArchiveTest : testing::Test
+{
+    DiskArchiveTest()
+    {
+        std::filesystem::create_directories( folder / "data/sub" );
+        Write( "outside", "secret" );
+        Write( "data/a.txt", "a" );
+        Write( "data/sub/b.txt", "some text" );
+        std::filesystem::create_symlink( folder / "outside", folder / "data/link" );
+        std::filesystem::create_directory_symlink( folder / "data/sub", folder / "data/links" );
+        vfs.AddListener( &listener );
+        vfs.AddAndWait(
+            VfsMountRequest{ .mounts = { { "game", MakeShared<DiskArchive>( folder / "data" ) } } } );
+    }
+
+    void Write( const char* path, const char* text ) { std::ofstream( folder / path ) << text; }
+
+    std::string Read( const char* path )
+    {
+        MemoryStream stream;
+        vfs.RequestAndWait( path, &stream );
+        return { stream.GetData(), std::size_t( stream.GetSize() ) };
+    }
+
+    /// What the listener has heard until it hears of a certain event, in an order of names.
+    Names WaitFor( const std::string& last )
+    {
+        Names events;
+        for ( int tries = 0; tries < 2000 && std::ranges::find( events, last ) == events.end(); ++tries )
+        {
+            std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+            vfs.Read( "none", nullptr, 0,
+                [&]( const VfsReadResult& )
+                { std::ranges::copy( listener.Take(), std::back_inserter( events ) ); } );
+            VfsDirView files;
+            vfs.AddAndWait( VfsDirViewRequest{ &files } );
+        }
+        std::erase_if( events, []( const std::string& event ) { return event == "<" || event == ">"; } );
+        std::ranges::sort( events );
+        return events;
+    }
+
+    TemporaryFolder folder;
+    ReportRecorder reports;
+    RecordingListener listener;
+    Vfs vfs;
+};
+
+TEST_F( DiskArchiveTest, ListsItsFilesBelowTheMountPath )
+{
+    EXPECT_EQ( WaitFor( "+game\\sub\\b.txt" ), ( Names{ "+game\\a.txt", "+game\\sub\\b.txt" } ) );
+    EXPECT_EQ( vfs.GetDirectoryStructure()->Find( "game/sub/b.txt" )->size, 9 );
+    EXPECT_EQ( Read( "game/sub/b.txt" ), "some text" );
+}
+
+TEST_F( DiskArchiveTest, NothingLeavesTheFolder )
+{
+    for ( const char* path : { "game/../outside", "game/link", "game/links/b.txt", "outside", "a.txt" } )
+        EXPECT_EQ( Read( path ), "" ) << path;
+
+    // A link takes a file's or a folder's place behind the archive's back.
+    std::filesystem::rename( folder / "data/sub", folder / "sub" );
+    std::filesystem::create_directory_symlink( folder / "sub", folder / "data/sub" );
+    EXPECT_EQ( Read( "game/sub/b.txt" ), "" );
+    std::filesystem::remove( folder / "data/a.txt" );
+    std::filesystem::create_symlink( folder / "outside", folder / "data/a.txt" );
+    EXPECT_EQ( Read( "game/a.txt" ), "" );
+}
+
+TEST_F( DiskArchiveTest, NoticesWhatChangesOnTheDisk )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+
+    Write( "data/a.txt", "changed" );
+    EXPECT_EQ( WaitFor( "*game\\a.txt" ), ( Names{ "*game\\a.txt" } ) );
+    EXPECT_EQ( Read( "game/a.txt" ), "changed" );
+
+    Write( "data/new", "new" );
+    EXPECT_EQ( WaitFor( "+game\\new" ), ( Names{ "+game\\new" } ) );
+
+    // Editors write another file and let it take the place of the old one.
+    Write( "saved", "saved" );
+    std::filesystem::rename( folder / "saved", folder / "data/new" );
+    EXPECT_EQ( WaitFor( "*game\\new" ), ( Names{ "*game\\new" } ) );
+
+    std::filesystem::remove( folder / "data/new" );
+    EXPECT_EQ( WaitFor( "-game\\new" ), ( Names{ "-game\\new" } ) );
+
+    std::filesystem::rename( folder / "data/sub", folder / "data/moved" );
+    EXPECT_EQ( WaitFor( "-game\\sub\\b.txt" ), ( Names{ "+game\\moved\\b.txt", "-game\\sub\\b.txt" } ) );
+    Write( "data/moved/b.txt", "moved" );
+    WaitFor( "*game\\moved\\b.txt" );
+    EXPECT_EQ( Read( "game/moved/b.txt" ), "moved" );
+
+    std::filesystem::create_directories( folder / "data/deep/er" );
+    Write( "data/deep/er/c", "c" );
+    WaitFor( "+game\\deep\\er\\c" );
+    EXPECT_EQ( Read( "game/deep/er/c" ), "c" );
+}
+
+TEST_F( DiskArchiveTest, ManyThreadsReadWhileFilesChange )
+{
+    std::atomic<bool> done = false;
+    std::vector<std::thread> readers;
+    for ( int i = 0; i < 4; ++i )
+        readers.emplace_back(
+            [&]
+            {
+                while ( !done )
+                    EXPECT_EQ( Read( "game/sub/b.txt" ), "some text" );
+            } );
+    for ( int i = 0; i < 50; ++i )
+    {
+        Write( "data/new", "new" );
+        std::filesystem::create_directory( folder / "data/folder" );
+        std::filesystem::remove( folder / "data/folder" );
+    }
+    vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "data" ) } } } );
+    EXPECT_EQ( Read( "sub/b.txt" ), "some text" );
+    done = true;
+    for ( std::thread& reader : readers )
+        reader.join();
+}
+
+TEST_F( DiskArchiveTest, MissingFolderIsReported )
+{
+    vfs.AddAndWait( VfsMountRequest{ .mounts = { { "none", MakeShared<DiskArchive>( folder / "none" ) } } } );
+    const Texts assertions = reports.TakeAssertions();
+    ASSERT_EQ( assertions.size(), 1 );
+    EXPECT_TRUE( assertions[0].starts_with( "ERROR: unable to mount: " ) ) << assertions[0];
+    EXPECT_EQ( Read( "game/a.txt" ), "a" );
+}
