@@ -1,6 +1,9 @@
 #include "TestApplication.h"
 
+#include <fstream>
 #include <thread>
+
+#include <gmock/gmock.h>
 
 #include <platform/win32/Host.h>
 #include <platform/win32/Keyboard.h>
@@ -165,4 +168,16 @@ TEST_F( Application, EndsWithTheCodeOfAQuitMessage )
         },
         []( TestApplication& ) { FAIL(); } );
     EXPECT_EQ( exitCode, 5 );
+}
+
+TEST_F( Application, RecordsItsRunWhenTold )
+{
+    const std::string path = m_home / "trace.json";
+    setenv( "VORL_TRACE", path.c_str(), true );
+    TestApplication::Execute( {}, []( TestApplication& application ) { application.RequestExit(); } );
+    unsetenv( "VORL_TRACE" );
+    std::ifstream file( path );
+    const std::string trace{ std::istreambuf_iterator<char>( file ), {} };
+    EXPECT_THAT( trace, testing::HasSubstr( "\"name\":\"Frame\"" ) );
+    EXPECT_THAT( trace, testing::HasSubstr( "\"name\":\"InputContext\"" ) );
 }

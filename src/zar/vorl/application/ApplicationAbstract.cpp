@@ -6,6 +6,7 @@
 #include <vorl/concurrent/TaskScheduler.h>
 #include <vorl/io/Path.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/perf/TraceFile.h>
 #include <vorl/platform/UserFolder.h>
 #include <vorl/reflection/TypeRegistrar.h>
 #include <vorl/reflection/TypeRegistry.h>
@@ -43,6 +44,8 @@ ApplicationAbstract::ApplicationAbstract( ApplicationDesc desc )
 {
     VORL_ASSERT( !g_application );
     g_application = this;
+    if ( const char* path = std::getenv( "VORL_TRACE" ) )
+        m_trace = MakeUnique<TraceFile>( ToNativePath( path ) );
     m_frameTimer.Start();
     // Types are registered by one thread; the file system starts the first other one.
     GetTypeRegistrar().RunAll( GetTypeRegistry() );

@@ -11,6 +11,8 @@
 namespace Vorl
 {
 
+class TraceFile;
+
 /// The one application of a process: it starts, does its work or draws its frames, and ends in order.
 ///
 ///     int main( int count, char** arguments )
@@ -19,6 +21,8 @@ namespace Vorl
 ///     }
 ///
 /// A program does its work in PreRun and asks to exit at its end, or goes on in OnFrame.
+///
+/// When the environment variable VORL_TRACE names a file, the profiler's zones of the whole run go there.
 class ApplicationAbstract
 {
 public:
@@ -80,6 +84,7 @@ protected:
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
+    UniquePtr<TraceFile> m_trace;
     ApplicationDesc m_desc;
     Vector<UtfString> m_arguments;
     Stopwatch m_frameTimer;

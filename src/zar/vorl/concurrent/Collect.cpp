@@ -24,7 +24,8 @@ struct Context
         if ( --pending != 0 )
             return;
         const ProfilerScope zone( "Collect::Finalize" );
-        finish( std::move( futures ) );
+        // The futures hold on to the context; what it keeps of them or of the result would never go.
+        std::exchange( finish, nullptr )( std::exchange( futures, {} ) );
     }
 };
 

@@ -1,6 +1,7 @@
 #include <vorl/concurrent/TaskScheduler.h>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -73,11 +74,7 @@ public:
         m_threads.clear();
     }
 
-    bool IsOpen()
-    {
-        const std::lock_guard lock( m_mutex );
-        return m_open;
-    }
+    bool IsOpen() const { return m_open; }
 
 private:
     class PriorityExecutor final : public Executor
@@ -148,9 +145,8 @@ private:
 
     void StartWorkers()
     {
-        m_workerCount = std::max( g_threadCount.Get(), 1 );
-        for ( int index = 0; index < m_workerCount; ++index )
-            m_threads.emplace_back( [this, index] { Work( index ); } );
+        for ( const int count = std::max( g_threadCount.Get(), 1 ); m_workerCount < count; ++m_workerCount )
+            m_threads.emplace_back( [this, index = m_workerCount] { Work( index ); } );
     }
 
     void Work( int index )
@@ -184,7 +180,7 @@ private:
     std::condition_variable m_wake;
     Array<Deque<Executor::work>, PRIORITY_COUNT> m_tasks;
     int m_workerCount = 0;
-    bool m_open = false;
+    std::atomic<bool> m_open = false; ///< changed under the lock
     bool m_ending = false;
     Vector<std::thread> m_threads;
 };
