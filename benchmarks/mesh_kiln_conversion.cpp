@@ -1,13 +1,9 @@
-// needs: samples_scenes
+// needs: radu_application samples_scenes
 #include <filesystem>
 #include <fstream>
 
 #include <benchmark/benchmark.h>
 
-#include <OgreDefaultHardwareBufferManager.h>
-#include <OgreLogManager.h>
-#include <OgreMaterialManager.h>
-#include <OgreRoot.h>
 #include <assimp/Importer.hpp>
 #include <assimp/postprocess.h>
 #include <mesh_kiln/conversion/Conversion.h>
@@ -15,6 +11,8 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <vorl/application/ZizirApplication.h>
 
 /// A scene of a million triangles: what the whole conversion costs beside the parser's work alone, in time and
 /// in memory. Each run has a process of its own.
@@ -72,17 +70,22 @@ static void ParserAlone( benchmark::State& state )
 
 BENCHMARK( ParserAlone )->UseRealTime()->Unit( benchmark::kMillisecond )->Iterations( 5 );
 
+struct Converter final : Vorl::ZizirApplication
+{
+    using ZizirApplication::ZizirApplication;
+
+    void Work() override
+    {
+        MeshKiln::Convert( { GetScene() } );
+        RequestExit();
+    }
+};
+
 static void Conversion( benchmark::State& state )
 {
     Measure( state,
-        []
-        {
-            Ogre::LogManager log;
-            log.createLog( "", true, false, true );
-            Ogre::Root root( "", "", "" );
-            Ogre::DefaultHardwareBufferManager buffers;
-            Ogre::MaterialManager::getSingleton().initialise();
-            MeshKiln::Convert( { GetScene() } );
+        [] {
+            Vorl::RunApplication( Vorl::MakeUnique<Converter>( Vorl::ApplicationDesc{ "benchmark" } ), {} );
         } );
 }
 

@@ -5,32 +5,35 @@
 
 #include <OgreAnimation.h>
 #include <OgreBone.h>
-#include <OgreDefaultHardwareBufferManager.h>
-#include <OgreLogManager.h>
-#include <OgreMaterialManager.h>
 #include <OgreMeshManager.h>
 #include <OgreMeshSerializer.h>
-#include <OgreRoot.h>
 #include <OgreSkeletonManager.h>
 #include <OgreSkeletonSerializer.h>
 #include <OgreSubMesh.h>
 #include <mesh_kiln/conversion/ModelFiles.h>
 
+#include <vorl/application/ZizirApplication.h>
+
 using namespace Ogre;
 
 RenderingLibrary::RenderingLibrary()
 {
-    ( new LogManager )->createLog( "", true, false, true );
-    m_root = std::make_unique<Root>( "", "", "" );
-    m_buffers = std::make_unique<DefaultHardwareBufferManager>();
-    MaterialManager::getSingleton().initialise();
+    struct Program final : Vorl::ZizirApplication
+    {
+        using ZizirApplication::ZizirApplication;
+
+        void Work() override { RequestExit(); }
+    };
+
+    setenv( "HOME", ( m_home / "" ).c_str(), true );
+    m_application = Vorl::MakeUnique<Program>( Vorl::ApplicationDesc{ "ConversionTest" } );
+    m_application->Initialize( {} );
+    m_application->Run();
 }
 
 RenderingLibrary::~RenderingLibrary()
 {
-    m_buffers.reset();
-    m_root.reset();
-    delete LogManager::getSingletonPtr();
+    m_application->Shutdown();
 }
 
 std::string ReadWholeFile( const std::string& path )

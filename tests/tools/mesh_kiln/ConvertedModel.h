@@ -9,13 +9,9 @@
 #include <samples/scenes/Shapes.h>
 #include <support/TemporaryFolder.h>
 
-namespace Ogre
-{
-class DefaultHardwareBufferManager;
-class Root;
-} // namespace Ogre
+#include <vorl/application/ApplicationAbstract.h>
 
-/// The rendering library, as far as meshes need it.
+/// The rendering library as the program has it.
 class RenderingLibrary
 {
 public:
@@ -23,8 +19,8 @@ public:
     ~RenderingLibrary();
 
 private:
-    std::unique_ptr<Ogre::Root> m_root;
-    std::unique_ptr<Ogre::DefaultHardwareBufferManager> m_buffers;
+    TemporaryFolder m_home;
+    Vorl::UniquePtr<Vorl::ApplicationAbstract> m_application;
 };
 
 std::string ReadWholeFile( const std::string& path );

@@ -26,7 +26,8 @@ struct Outcome
 /// Runs the program with the given text of arguments.
 Outcome RunProgram( const std::string& arguments )
 {
-    std::FILE* pipe = popen( ( MESH_KILN " " + arguments + " 2>&1" ).c_str(), "r" );
+    const TemporaryFolder home;
+    std::FILE* pipe = popen( ( "HOME=" + home / "" + " " MESH_KILN " " + arguments + " 2>&1" ).c_str(), "r" );
     Outcome out;
     for ( int c; ( c = std::fgetc( pipe ) ) != EOF; )
         out.output += char( c );

@@ -3,47 +3,67 @@
 #include <cstdio>
 #include <exception>
 
-#include <OgreDefaultHardwareBufferManager.h>
-#include <OgreLogManager.h>
-#include <OgreMaterialManager.h>
-#include <OgreRoot.h>
 #include <mesh_kiln/conversion/BlueprintTool.h>
 #include <mesh_kiln/conversion/Conversion.h>
 #include <mesh_kiln/conversion/Progress.h>
 #include <mesh_kiln/conversion/SpareProcess.h>
+#include <unistd.h>
+
+#include <vorl/application/ZizirApplication.h>
 
 using namespace MeshKiln;
 
 namespace
 {
 
-int Run( const Options& options )
+class Converter final : public Vorl::ZizirApplication
 {
-    Ogre::LogManager log;
-    log.createLog( "", true, false, true );
-    Ogre::Root root( "", "", "" );
-    Ogre::DefaultHardwareBufferManager buffers;
-    Ogre::MaterialManager::getSingleton().initialise();
-    try
+public:
+    /// OUTPUT is where the user reads what was written.
+    Converter( const Options& options, std::FILE* output )
+        : ZizirApplication( { "MeshKiln" } )
+        , m_options( options )
+        , m_output( output )
     {
-        std::vector<std::string> meshes;
-        for ( const WrittenFile& file : Convert( options ) )
+    }
+
+    void Work() override
+    {
+        try
+        {
+            std::vector<std::string> meshes;
+            const std::vector<WrittenFile> files = Convert( m_options );
+            EndProgress();
+            for ( const WrittenFile& file : files )
+            {
+                std::fprintf( m_output, "%s: %s\n", file.path.c_str(), file.content.c_str() );
+                if ( file.path.ends_with( ".mesh" ) )
+                    meshes.push_back( file.path );
+            }
+            if ( m_options.createBlueprint )
+                StartBlueprintTool( meshes );
+            RequestExit( EXIT_SUCCESS );
+        }
+        catch ( const std::exception& error )
         {
             EndProgress();
-            std::printf( "%s: %s\n", file.path.c_str(), file.content.c_str() );
-            if ( file.path.ends_with( ".mesh" ) )
-                meshes.push_back( file.path );
+            std::fprintf( stderr, "%s\n", error.what() );
+            RequestExit( EXIT_FAILURE );
         }
-        if ( options.createBlueprint )
-            StartBlueprintTool( meshes );
-        return 0;
     }
-    catch ( const std::exception& error )
-    {
-        EndProgress();
-        std::fprintf( stderr, "%s\n", error.what() );
-        return 1;
-    }
+
+private:
+    const Options& m_options;
+    std::FILE* m_output;
+};
+
+int Run( const Options& options )
+{
+    // The engine writes its log to the standard output too. Whoever wants it has it in the log file.
+    std::FILE* output = fdopen( dup( STDOUT_FILENO ), "w" );
+    if ( !output || !std::freopen( "/dev/null", "w", stdout ) )
+        return EXIT_FAILURE;
+    return Vorl::RunApplication( Vorl::MakeUnique<Converter>( options, output ), {} );
 }
 
 } // namespace
@@ -54,7 +74,7 @@ int main( int argc, char** argv )
     if ( arguments.empty() )
     {
         std::puts( Usage );
-        return 0;
+        return EXIT_SUCCESS;
     }
     try
     {
@@ -67,5 +87,5 @@ int main( int argc, char** argv )
     {
         std::fprintf( stderr, "%s\n", error.what() );
     }
-    return 1;
+    return EXIT_FAILURE;
 }

@@ -49,6 +49,15 @@ private:
     int m_output;
 };
 
+/// Ends the process with SIGALRM when it lives longer.
+class TimeLimit
+{
+public:
+    explicit TimeLimit( unsigned seconds ) { alarm( seconds ); }
+
+    ~TimeLimit() { alarm( 0 ); }
+};
+
 Fbx::Scene ReadScene( const std::string& path )
 {
     Vorl::NativeFilePosix file;
@@ -62,10 +71,8 @@ Fbx::Scene ReadScene( const std::string& path )
     // What the parser says when it crashes is of no use to the caller.
     const Silence silence;
     // Some damaged files keep it for ever. The largest sound ones take a fraction of this time.
-    alarm( 60 + unsigned( bytes.GetSize() >> 20 ) );
-    Fbx::Scene scene = Fbx::Import( { bytes.GetData(), std::size_t( bytes.GetSize() ) } );
-    alarm( 0 );
-    return scene;
+    const TimeLimit limit( 60 + unsigned( bytes.GetSize() >> 20 ) );
+    return Fbx::Import( { bytes.GetData(), std::size_t( bytes.GetSize() ) } );
 }
 
 bool IsCollision( const std::string& nodeName )
