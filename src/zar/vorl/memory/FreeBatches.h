@@ -13,7 +13,7 @@ namespace Vorl
 class alignas( 64 ) FreeBatches
 {
 public:
-    static constexpr std::size_t cSize = 32;
+    static constexpr std::size_t cSize = 64;
 
     void Push( BlockHeader* const* blocks );
     bool Pop( BlockHeader** blocks );
