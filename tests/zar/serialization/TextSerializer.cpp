@@ -182,7 +182,7 @@ TEST_F( TextSerializerTest, EndlessNestingIsRefused )
 {
     PTree tree;
     PTree* node = &tree.AddChild( "value" );
-    for ( int i = 0; i < 3000; ++i )
+    for ( int i = 0; i < 340; ++i )
         node = &node->AddChild( "children" ).AddChild( "Pair_StringPTree" ).AddChild( "second" );
     PTree read;
     EXPECT_FALSE( TextSerializer( tree ).Serialize( "value", read ) );

@@ -14,6 +14,10 @@ namespace
 /// Stands where the object behind an empty pointer would.
 constexpr const char* cNull = "null";
 
+/// How many children of a node can be read after later ones. Without an end, a file whose values stand in a
+/// bad order would be searched for ever.
+constexpr std::size_t cMaxPassed = 1000;
+
 constexpr char cHexDigits[] = "0123456789abcdef";
 
 int HexValue( char digit )
@@ -67,6 +71,12 @@ void TextSerializer::Push( PTree* tree, const Child* child )
         node.next = tree->begin();
 }
 
+void TextSerializer::Pass( Child* child )
+{
+    if ( m_passed.size() - m_nodes.back().firstPassed < cMaxPassed )
+        m_passed.push_back( child );
+}
+
 TextSerializer::Child* TextSerializer::Take( const char* name )
 {
     Node& node = m_nodes.back();
@@ -85,7 +95,7 @@ TextSerializer::Child* TextSerializer::Take( const char* name )
     if ( found == end )
         return nullptr;
     for ( ; node.next != found; ++node.next )
-        m_passed.push_back( &*node.next );
+        Pass( &*node.next );
     return &*node.next++;
 }
 
@@ -95,7 +105,7 @@ const char* TextSerializer::NextChildName()
     if ( !IsLoading() || !node.tree )
         return nullptr;
     if ( node.named )
-        m_passed.push_back( std::exchange( node.named, nullptr ) );
+        Pass( std::exchange( node.named, nullptr ) );
     if ( node.next == node.tree->end() )
         return nullptr;
     node.named = &*node.next++;
@@ -109,7 +119,7 @@ bool TextSerializer::HasValue( const char* name )
         return false;
     Node& node = m_nodes.back();
     if ( node.named )
-        m_passed.push_back( node.named );
+        Pass( node.named );
     node.named = child;
     return true;
 }

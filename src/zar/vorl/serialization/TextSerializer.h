@@ -62,6 +62,7 @@ private:
     void Push( PTree* tree, const Child* child );
     /// The next child in the text's order; null when none is left.
     const Child* Peek() const;
+    void Pass( Child* child );
     /// The first child of a name that has not been read. From now on it has.
     Child* Take( const char* name );
     [[noreturn]] void FailAt( const Child& child, const Type& type ) const;

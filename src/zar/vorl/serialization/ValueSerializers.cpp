@@ -32,7 +32,7 @@ bool SerializeBits( Archive& archive, std::bitset<8>& bits, const char* name )
         bits = std::bitset<8>( text.data(), std::min<std::size_t>( text.size(), 8 ) );
     };
     return SerializeText(
-        archive, name, [&] { return bits.to_string().c_str(); }, read );
+        archive, name, [&] { return UtfString( bits.to_string().c_str() ); }, read );
 }
 
 bool SerializeFrustum( Archive& archive, Math::Frustum& frustum )
