@@ -1,7 +1,5 @@
 #pragma once
 
-#include <initializer_list>
-
 #include <vorl/base/UtfString.h>
 #include <vorl/base/Variant.h>
 #include <vorl/base/Vector.h>

@@ -105,8 +105,6 @@ public:
     /// Where an owner keeps the field. Type::ToBase leads from an object to the part that is the owner.
     void* GetStorage( void* owner ) const { return static_cast<char*>( owner ) + m_offset; }
 
-    const void* GetStorage( const void* owner ) const { return static_cast<const char*>( owner ) + m_offset; }
-
     /// The value, or what the pointer points to.
     TypeInstance GetInstance( void* owner ) const;
 
@@ -245,8 +243,6 @@ public:
     void SetBaseType( Type& base, void* ( *toBase )( void* object ) );
 
     void AddFlags( std::uint32_t flags ) { m_flags |= flags; }
-
-    void SetSize( std::size_t size ) { m_size = size; }
 
     void SetCustomSerializer( CustomSerializer serializer ) { m_customSerializer = serializer; }
 

@@ -20,8 +20,9 @@
 ///         }
 ///     };
 ///
-/// A type that cannot have members of its own for this gets a free function `Describe` instead. The module
-/// then names its types once: `static const bool s_filed = FileTypes<SpawnPointComponent, ...>();`
+/// In a header that shall not know reflection it is `static void Describe( auto& type )`. A type that cannot have
+/// members of its own for this gets a free function `Describe` instead. The module then names its types once:
+/// `static const bool s_filed = FileTypes<SpawnPointComponent, ...>();`
 namespace Vorl
 {
 
@@ -145,11 +146,11 @@ public:
     template<auto last>
     TypeBuilder& ValuesUpTo() requires std::is_enum_v<T>
     {
-        [this]<std::size_t... i>( std::index_sequence<i...> )
+        const auto addAll = [this]<std::size_t... i>( std::index_sequence<i...> )
         {
             ( AddEnumerator<T( i )>(), ... );
-        }
-        ( std::make_index_sequence<std::size_t( last ) + 1>() );
+        };
+        addAll( std::make_index_sequence<std::size_t( last ) + 1>() );
         return *this;
     }
 
