@@ -8,6 +8,7 @@
 #include <mesh_kiln/conversion/SpareProcess.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include "ConvertedModel.h"
 
@@ -24,10 +25,11 @@ struct Outcome
 };
 
 /// Runs the program with the given text of arguments.
-Outcome RunProgram( const std::string& arguments )
+Outcome RunProgram( const std::string& arguments, const std::string& program = MESH_KILN )
 {
     const TemporaryFolder home;
-    std::FILE* pipe = popen( ( "HOME=" + home / "" + " " MESH_KILN " " + arguments + " 2>&1" ).c_str(), "r" );
+    std::FILE* pipe =
+        popen( ( "HOME=" + home / "" + " '" + program + "' " + arguments + " 2>&1" ).c_str(), "r" );
     Outcome out;
     for ( int c; ( c = std::fgetc( pipe ) ) != EOF; )
         out.output += char( c );
@@ -124,6 +126,32 @@ TEST( Program, WhatCannotBeReadOrWrittenEndsInASentence )
         EXPECT_THAT( outcome.output, HasSubstr( expected ) );
     }
     EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 2 );
+}
+
+TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )
+{
+    namespace fs = std::filesystem;
+    TemporaryFolder project;
+    const std::string tool = project / "tools/bin/ShapeDesk.exe", program = project / "tools/bin/mesh_kiln";
+    const std::string input = project / "a $(b) \"c\".fbx", result = project / "result";
+    fs::create_directories( project / "tools/bin" );
+    fs::copy_file( MESH_KILN, program );
+    std::ofstream( input, std::ios::binary ) << MakeScene();
+
+    Outcome outcome = RunProgram( "'" + input + "' 1 1 1 1", program );
+    EXPECT_EQ( outcome.status, 1 );
+    EXPECT_THAT( outcome.output, HasSubstr( "No blueprint was created" ) );
+
+    // The real one is not part of this project.
+    std::ofstream( tool ) << "#!/bin/sh\nprintf '%s' \"$*\" >'" + result + ".part'\nmv '" + result +
+                                 ".part' '" + result + "'\n";
+    fs::permissions( tool, fs::perms::owner_all );
+    outcome = RunProgram( "'" + input + "' 1 1 1 1", program );
+    EXPECT_EQ( outcome.status, 0 ) << outcome.output;
+    // The program does not wait for it.
+    for ( int i = 0; i < 500 && !fs::exists( result ); ++i )
+        usleep( 10000 );
+    EXPECT_EQ( ReadWholeFile( result ), "create_blueprint=" + ( project / "a $(b) \"c\".mesh" ) );
 }
 
 TEST( OutputFiles, AFullDiskLeavesTheOldFiles )

@@ -32,6 +32,8 @@ std::string FindTool()
 
 void StartBlueprintTool( const std::vector<std::string>& meshFiles )
 {
+    if ( meshFiles.empty() )
+        throw std::runtime_error( "No blueprint was created: it needs a mesh, and none was written." );
     std::vector<std::string> arguments{ FindTool() };
     for ( const std::string& file : meshFiles )
         arguments.push_back( "create_blueprint=" + std::filesystem::absolute( file ).string() );
