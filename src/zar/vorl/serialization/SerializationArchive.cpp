@@ -17,16 +17,15 @@ bool SerializationArchive::Guard( Call call, bool passOn )
     {
         return call();
     }
-    catch ( const SerializeException& exception )
+    catch ( SerializeException& exception )
     {
         while ( m_openValues > openValues )
             EndValue( "" );
         m_nestingDepth = nestingDepth;
-        if ( !std::exchange( m_isReported, true ) )
+        if ( !std::exchange( exception.isReported, true ) )
             Assert( exception.what() );
         if ( passOn && m_nestingDepth > 0 )
             throw;
-        m_isReported = false;
         return false;
     }
 }
@@ -67,6 +66,8 @@ bool SerializationArchive::BeginValue( const char* name )
 void SerializationArchive::EndValue( const char* )
 {
     VORL_ASSERT( m_openValues > 0 );
+    if ( m_openValues == 0 )
+        return;
     --m_openValues;
     CloseValue();
 }

@@ -63,7 +63,8 @@ public:
         return Serialize( pair.name, *pair.value );
     }
 
-    /// A value under the name of its type, as the sequences of stores and events are kept. Never throws.
+    /// A value under the name of its type, as the sequences of stores and events are kept. What goes
+    /// wrong in it does not end the value around it.
     bool SerializeObject( const Type& type, void* object );
 
     template<class T>
@@ -72,7 +73,7 @@ public:
         return SerializeObject( TypeOf<T>(), &value );
     }
 
-    /// Never throws. That a text is missing when reading is logged.
+    /// A text under a name, with the same rule. That it is missing when reading is logged.
     bool SerializeString( const char* name, UtfString& text );
 
     /// The fields of an object and of its bases, as part of the value that is being written or read.
@@ -155,7 +156,6 @@ private:
     const Mode m_mode;
     int m_nestingDepth = 0;
     int m_openValues = 0;
-    bool m_isReported = false; ///< the exception that is on its way
 };
 
 } // namespace Vorl

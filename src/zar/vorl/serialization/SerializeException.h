@@ -19,6 +19,8 @@ public:
 
     const char* what() const noexcept override { return m_message.c_str(); }
 
+    bool isReported = false; ///< an archive has done so; those around it need not
+
 private:
     UtfString m_message;
 };

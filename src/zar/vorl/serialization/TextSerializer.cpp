@@ -144,8 +144,10 @@ void TextSerializer::SkipValue()
 std::uint32_t TextSerializer::SerializeElementCount( std::uint32_t count )
 {
     const Node& node = m_nodes.back();
-    if ( !IsLoading() || !node.tree )
+    if ( !IsLoading() )
         return count;
+    if ( !node.tree )
+        return 0;
     return std::uint32_t( std::distance( node.next, node.tree->end() ) ) + ( node.named != nullptr );
 }
 
