@@ -1,5 +1,6 @@
 #include <vorl/entity/ComponentSerializer.h>
 
+#include <vorl/entity/ComponentManager.h>
 #include <vorl/reflection/TypeRegistry.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -17,14 +18,25 @@ void ComponentSerializer::Register( TypeHash componentType, const FuncPack& func
         if ( IsLoggingEnabled() )
             LogWithLocation( Message( " ", message ) );
     }
-    VORL_ASSERT( funcPack.m_packFunc );
-    VORL_ASSERT( funcPack.m_unpackFunc );
+    if ( !funcPack.m_isDirect )
+    {
+        VORL_ASSERT( funcPack.m_packFunc );
+        VORL_ASSERT( funcPack.m_unpackFunc );
+    }
 
     if ( std::size_t( funcPack.m_componentId ) >= m_componentConvertionInfoVec.size() )
         m_componentConvertionInfoVec.resize( funcPack.m_componentId + 1 );
     m_componentConvertionInfoVec[funcPack.m_componentId] = funcPack;
     m_typeHashToFuncPackMap[funcPack.m_typeHash] = funcPack;
     m_typeHashToFuncPackMap[componentType] = funcPack;
+}
+
+void ComponentSerializer::RegisterDirect( const ComponentManagerBase& manager )
+{
+    FuncPack funcPack;
+    funcPack.m_componentId = manager.m_componentId;
+    funcPack.m_typeHash = manager.m_typeHash;
+    Register( manager.m_typeHash, funcPack );
 }
 
 int ComponentSerializer::GetComponentId( TypeHash typeHash ) const
@@ -36,8 +48,14 @@ int ComponentSerializer::GetComponentId( TypeHash typeHash ) const
 
 bool ComponentSerializer::IsDirect( TypeHash typeHash ) const
 {
+    const FuncPack* const funcPack = FindPack( typeHash );
+    return funcPack && funcPack->m_isDirect;
+}
+
+const FuncPack* ComponentSerializer::FindPack( TypeHash typeHash ) const
+{
     const auto it = m_typeHashToFuncPackMap.find( typeHash );
-    return it != m_typeHashToFuncPackMap.end() && it->second.m_isDirect;
+    return it != m_typeHashToFuncPackMap.end() ? &it->second : nullptr;
 }
 
 const FuncPack* ComponentSerializer::FindPack( int componentId ) const

@@ -9,11 +9,13 @@
 namespace Vorl
 {
 
+class ComponentManagerBase;
 class EcsBase;
 class EntityTemplate;
 class World;
 
-/// How a component goes from an entity into a template and back.
+/// How a component goes from an entity into a template and back. One that templates store itself is copied
+/// and needs no functions.
 struct FuncPack
 {
     int m_componentId = -1;              ///< -1 stands for no component
@@ -31,6 +33,9 @@ public:
     /// Files a pack for a component type; what it lacks is reported.
     void Register( TypeHash componentType, const FuncPack& pack );
 
+    /// Lets templates store a component type as it is.
+    void RegisterDirect( const ComponentManagerBase& manager );
+
     /// The id of a component type or of its description; an unknown one is reported and gives -1.
     int GetComponentId( TypeHash typeHash ) const;
 
@@ -42,6 +47,9 @@ public:
 
     /// The pack of a component, or null.
     const FuncPack* FindPack( int componentId ) const;
+
+    /// The pack of a component type or of its description, or null.
+    const FuncPack* FindPack( TypeHash typeHash ) const;
 
 private:
     Vector<FuncPack> m_componentConvertionInfoVec; // by component id

@@ -100,9 +100,10 @@ bool Ecs::AnnounceRemoval( Entity ent, const ComponentMask& components )
             if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
                 GetComponentManager( id )->NotifyComponentRemoved( ent, component );
         } );
-    const bool isUnchanged = m_entityInfoVec.Find( ent ) && info->m_group == current;
-    VORL_ASSERT( isUnchanged );
-    return isUnchanged;
+    if ( IsAlive( ent ) && info->m_group == current )
+        return true;
+    Assert( "GetEntitySignature( ent ) == currentSignature" );
+    return false;
 }
 
 void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
@@ -160,9 +161,9 @@ DefaultEcsGroup* Ecs::GetOrCreateStorageGroup( const StorageGroupId& id )
     return m_signatureToGroupMap.emplace( id, std::move( group ) ).first->second.get();
 }
 
-void Ecs::SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value )
+void Ecs::SetSharedComponent(
+    Entity ent, SharedComponentHash sharedComponentHash, const void* sharedComponent )
 {
-    const void* const sharedComponent = value;
     VORL_ASSERT( sharedComponent );
     EntityInfo* const entityInfo = m_entityInfoVec.Find( ent );
     VORL_ASSERT( entityInfo );
@@ -173,28 +174,29 @@ void Ecs::SetSharedComponent( Entity ent, SharedComponentHash hash, const void* 
     if ( entityInfo->m_group )
         id = entityInfo->m_group->GetId();
     SharedComponentHashes& hashes = id.m_sharedComponentHashVec;
-    const auto place =
-        std::lower_bound( hashes.begin(), hashes.end(), SharedComponentHash{ hash.m_typeHash, 0 } );
-    const bool hasOld = place != hashes.end() && place->m_typeHash == hash.m_typeHash;
+    const auto place = std::ranges::lower_bound(
+        hashes, sharedComponentHash.m_typeHash, {}, &SharedComponentHash::m_typeHash );
+    const bool hasOld = place != hashes.end() && place->m_typeHash == sharedComponentHash.m_typeHash;
     const SharedComponentHash oldSharedComponentHash = hasOld ? *place : SharedComponentHash();
-    VORL_ASSERT( !hasOld || oldSharedComponentHash != hash );
-    if ( hasOld && oldSharedComponentHash == hash )
+    VORL_ASSERT( oldSharedComponentHash != sharedComponentHash );
+    if ( oldSharedComponentHash == sharedComponentHash )
         return;
 
-    auto shared = m_sharedComponentMap.find( hash );
+    auto shared = m_sharedComponentMap.find( sharedComponentHash );
     if ( shared == m_sharedComponentMap.end() )
     {
-        TypeInstanceHolder copy( hash.m_typeHash, value );
-        if ( copy.GetHash() != hash.m_typeHash )
+        TypeInstanceHolder copy( sharedComponentHash.m_typeHash, sharedComponent );
+        if ( copy.GetHash() != sharedComponentHash.m_typeHash )
             return; // it is no reflected type, which has been reported
-        shared = m_sharedComponentMap.emplace( hash, SharedComponent{ 0, std::move( copy ) } ).first;
+        shared = m_sharedComponentMap.emplace( sharedComponentHash, SharedComponent{ 0, std::move( copy ) } )
+                     .first;
     }
     ++shared->second.m_referenceCount;
 
     if ( hasOld )
-        *place = hash;
+        *place = sharedComponentHash;
     else
-        hashes.insert( place, hash );
+        hashes.insert( place, sharedComponentHash );
     MoveToGroup( ent, *entityInfo, GetOrCreateStorageGroup( id ) );
     if ( hasOld )
         ReleaseSharedComponent( oldSharedComponentHash );

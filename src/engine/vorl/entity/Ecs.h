@@ -61,7 +61,8 @@ public:
 
     /// Lets an entity share a value with all others that name the same hash, in place of the one of that type
     /// that it shared before. The first to name a hash gives the value, which is copied.
-    void SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value );
+    void SetSharedComponent(
+        Entity ent, SharedComponentHash sharedComponentHash, const void* sharedComponent );
 
     /// A shared value, or null.
     const void* GetSharedComponent( SharedComponentHash hash ) const;

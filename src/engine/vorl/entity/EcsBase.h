@@ -165,6 +165,12 @@ public:
             std::is_const_v<Component> ? COMPONENT_READ : COMPONENT_WRITE ) );
     }
 
+    template<class Component>
+    const Component* GetComponent( Entity ent ) const
+    {
+        return static_cast<const Component*>( GetComponent( ent, GetComponentId<Component>() ) );
+    }
+
     /// Adds a component and returns its memory, in which the caller constructs it and then announces it with
     /// NotifyComponentCreated of its manager. Null when the entity has it already; what cannot be is reported.
     void* CreateComponent( Entity ent, int componentId );

@@ -48,7 +48,7 @@ public:
     }
 
     /// A shared use that is over at once, such as a look-up: it only looks whether it may.
-    void CheckShared() const { VORL_ASSERT( !m_exclusiveFlag.load( std::memory_order_relaxed ) ); }
+    void CheckShared() const { VORL_ASSERT( !m_exclusiveFlag ); }
 
 private:
     // A cache line of its own: every use writes here, and what lies beside it is read all the time.

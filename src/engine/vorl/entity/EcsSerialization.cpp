@@ -125,7 +125,8 @@ void EcsBase::LoadComponents( SerializationArchive& archive, int entityCount )
         Entity ent;
         SerializeNeeded( archive, ent );
         void* const dst = manager ? CreateComponentNotified( ent, manager->m_componentId ) : nullptr;
-        VORL_ASSERT( dst || !manager );
+        if ( manager )
+            VORL_ASSERT( dst );
         if ( dst )
             SerializeNeeded(
                 archive, manager->GetComponentType(), manager->GetComponentType().GetName(), dst );

@@ -1,0 +1,337 @@
+#include <atomic>
+#include <map>
+#include <optional>
+#include <random>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include <engine/entity/TestComponents.h>
+#include <support/ReportRecorder.h>
+#include <vorl/data/PTree.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/serialization/BinarySerializer.h>
+#include <vorl/serialization/TextSerializer.h>
+
+// What both forms of store have in common.
+namespace Vorl
+{
+namespace
+{
+
+/// What an entity should have.
+struct Expected
+{
+    std::optional<int> points;
+    std::optional<UtfString> label;
+    std::optional<double> aligned;
+    bool tag = false;
+
+    bool IsEmpty() const { return !points && !label && !aligned && !tag; }
+};
+
+using Model = std::map<Entity, Expected>;
+
+template<class Component, class Value>
+void ExpectComponent(
+    const EcsBase& store, Entity ent, Value Component::*member, const std::optional<Value>& value )
+{
+    const Component* const component = store.GetComponent<Component>( ent );
+    ASSERT_EQ( component != nullptr, value.has_value() );
+    if ( component )
+    {
+        EXPECT_EQ( component->*member, *value );
+        EXPECT_EQ( std::uintptr_t( component ) % alignof( Component ), 0u );
+    }
+}
+
+void ExpectEntities( const EcsBase& store, const Model& model )
+{
+    Vector<Entity> live;
+    store.CollectLiveEntities( live );
+    std::size_t expectedCount = 0;
+    for ( const auto& [ent, expected] : model )
+    {
+        expectedCount += !expected.IsEmpty();
+        ExpectComponent( store, ent, &Points::points, expected.points );
+        ExpectComponent( store, ent, &Label::text, expected.label );
+        ExpectComponent( store, ent, &Aligned::value, expected.aligned );
+        EXPECT_EQ( store.GetComponent<Tag>( ent ) != nullptr, expected.tag );
+    }
+    EXPECT_EQ( live.size(), expectedCount );
+    EXPECT_TRUE( std::ranges::is_sorted( live, {}, &Entity::GetIndex ) );
+}
+
+template<class Store>
+class EntityStore : public testing::Test
+{
+protected:
+    EntityStore() { RegisterTestComponents( m_store ); }
+
+    Entity MakeEntity( int points )
+    {
+        const Entity ent = m_store.CreateEntity();
+        m_store.template CreateComponent<Points>( ent )->points = points;
+        return ent;
+    }
+
+    /// The store as bytes.
+    MemoryStream Save()
+    {
+        MemoryStream stream;
+        BinarySerializer( stream, SerializationArchive::Mode::Writing ).SerializeValue( m_store );
+        return stream;
+    }
+
+    static bool Load( MemoryStream& stream, Store& store )
+    {
+        stream.Seek( 0, SeekOrigin::Start );
+        return BinarySerializer( stream, SerializationArchive::Mode::Reading ).SerializeValue( store );
+    }
+
+    ReportRecorder m_reports;
+    Store m_store;
+};
+
+using Stores = testing::Types<Ecs, LinearEcs>;
+TYPED_TEST_SUITE( EntityStore, Stores );
+
+TYPED_TEST( EntityStore, KeepsComponentsThroughAnyChanges )
+{
+    TypeParam& store = this->m_store;
+    std::mt19937 random( 1 );
+    const auto below = [&]( std::size_t limit ) { return std::size_t( random() ) % limit; };
+    Model model;
+    Vector<Entity> removed;
+    for ( int round = 0; round < 30'000; ++round )
+    {
+        if ( model.empty() || below( 4 ) == 0 )
+            model[store.CreateEntity()];
+        const auto chosen = model.lower_bound( Entity( std::uint32_t( below( 5000 ) ) ) );
+        if ( chosen == model.end() )
+            continue;
+        auto& [ent, expected] = *chosen;
+        const int value = int( below( 1000 ) );
+        const auto add = [&]<class Component>( auto Component::*member, auto& slot, auto newValue )
+        {
+            Component* const component = store.template CreateComponent<Component>( ent );
+            EXPECT_EQ( component == nullptr, slot.has_value() );
+            if ( component )
+                slot = component->*member = newValue;
+        };
+        switch ( below( 7 ) )
+        {
+        case 0:
+            add( &Points::points, expected.points, value );
+            break;
+        case 1:
+            add( &Label::text, expected.label, UtfString( std::string( value, 'x' ) ) );
+            break;
+        case 2:
+            add( &Aligned::value, expected.aligned, double( value ) );
+            break;
+        case 3:
+            expected.tag = store.template CreateComponent<Tag>( ent ) || expected.tag;
+            break;
+        case 4:
+            if constexpr ( std::is_same_v<TypeParam, Ecs> )
+            {
+                EXPECT_EQ( store.template RemoveComponent<Label>( ent ), expected.label.has_value() );
+                expected.label.reset();
+            }
+            break;
+        case 5:
+            EXPECT_TRUE( store.RemoveEntity( ent ) );
+            removed.push_back( ent );
+            model.erase( chosen );
+        }
+    }
+    ASSERT_GT( model.size(), 1000u );
+    ExpectEntities( store, model );
+    for ( const Entity ent : removed )
+        EXPECT_FALSE( store.IsAlive( ent ) );
+
+    // Copied and loaded stores have the same entities, and new ones do not get in their way.
+    TypeParam copy( store );
+    ExpectEntities( copy, model );
+    MemoryStream stream = this->Save();
+    TypeParam loaded;
+    EXPECT_TRUE( this->Load( stream, loaded ) );
+    ExpectEntities( loaded, model );
+    for ( TypeParam* other : { &copy, &loaded } )
+    {
+        for ( int i = 0; i < 5000; ++i )
+            other->CreateEntity();
+        ExpectEntities( *other, model );
+    }
+    ExpectEntities( store, model );
+}
+
+/// Threads create entities and ask for those of others, whose records must not move meanwhile.
+TYPED_TEST( EntityStore, CreatesEntitiesOnAllThreads )
+{
+    constexpr int cThreads = 4;
+    constexpr int cEach = 5000;
+    std::atomic<std::uint32_t> newest = 0;
+    std::vector<std::jthread> threads;
+    for ( int i = 0; i < cThreads; ++i )
+        threads.emplace_back(
+            [&]
+            {
+                for ( int count = 0; count < cEach; ++count )
+                {
+                    EXPECT_TRUE( this->m_store.IsAlive( Entity( newest ) ) || newest == 0 );
+                    newest = this->m_store.CreateEntity().GetId();
+                }
+            } );
+    threads.clear();
+    EXPECT_EQ( this->m_store.CreateEntity().GetIndex(), std::uint32_t( cThreads * cEach ) );
+}
+
+TYPED_TEST( EntityStore, IsStoredAsText )
+{
+    const Entity ent = this->MakeEntity( 5 );
+    this->m_store.template CreateComponent<Tag>( ent );
+    this->m_store.template CreateComponent<Unsaved>( ent );
+    PTree tree;
+    TextSerializer( tree, SerializationArchive::Mode::Writing ).Serialize( "store", this->m_store );
+    TypeParam loaded;
+    EXPECT_TRUE( TextSerializer( tree ).Serialize( "store", loaded ) );
+    ExpectEntities( loaded, { { ent, { .points = 5, .tag = true } } } );
+    EXPECT_TRUE( loaded.template IsComponentRegistered<Unsaved>() );
+    EXPECT_FALSE( loaded.template GetComponent<Unsaved>( ent ) );
+}
+
+TYPED_TEST( EntityStore, TellsOfEveryChange )
+{
+    TypeParam& store = this->m_store;
+    std::vector<std::string> calls;
+    const auto note = [&]( const char* what )
+    {
+        return [&calls, what]( Entity ent, void* component )
+        {
+            calls.push_back( what + std::to_string( ent.GetIndex() ) + ":" +
+                             std::to_string( static_cast<Points*>( component )->points ) );
+        };
+    };
+    store.template GetCreatedCallbacks<Points>().Add( note( "+" ) );
+    store.template GetRemovedCallbacks<Points>().Add( note( "-" ) );
+    const Entity first = this->MakeEntity( 1 );
+    const Entity second = this->MakeEntity( 2 );
+    EXPECT_FALSE( store.template CreateComponent<Points>( first ) );
+    Points third{ 3 };
+    const int id = store.template GetComponentId<Points>();
+    const Entity last = store.CreateEntity();
+    store.CreateComponentFrom( last, id, &third, false );
+    EXPECT_TRUE( store.RemoveEntity( first ) );
+    EXPECT_FALSE( store.RemoveEntity( first ) );
+    {
+        TypeParam copy( store ); // shares the listeners, and does not disturb them when it goes
+        EXPECT_TRUE( copy.RemoveEntity( second ) );
+    }
+    EXPECT_TRUE( store.RemoveEntity( second ) );
+    EXPECT_EQ( calls, ( Texts{ "+0:100", "+1:100", "+2:3", "-0:1", "+1:2", "+2:3", "-1:2", "-1:2" } ) );
+}
+
+TYPED_TEST( EntityStore, RefusesWhatCannotBe )
+{
+    TypeParam& store = this->m_store;
+    const Entity ent = this->MakeEntity( 5 );
+    const Entity dead = this->MakeEntity( 6 );
+    store.RemoveEntity( dead );
+
+    struct Unknown
+    {
+    };
+
+    EXPECT_FALSE( store.CreateComponent( ent, store.template GetComponentId<Unknown>() ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "GetComponentManager( componentId )" } );
+    EXPECT_FALSE( store.template CreateComponent<Points>( dead ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "IsAlive( ent )" } );
+    EXPECT_FALSE( store.template CreateComponent<Points>( Entity() ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), ( Texts{ "ent.IsValid()", "IsAlive( ent )" } ) );
+    store.template RegisterComponent<Huge>();
+    EXPECT_FALSE( store.template CreateComponent<Huge>( ent ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u );
+    EXPECT_THROW( store.GetComponent( ent, 256 ), std::out_of_range );
+    EXPECT_THROW( store.template GetCreatedCallbacks<Unknown>(), std::out_of_range );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "manager != nullptr" } );
+    ExpectEntities( store, { { ent, { .points = 5 } } } );
+}
+
+TYPED_TEST( EntityStore, RegistersATypeOnce )
+{
+    TypeParam& store = this->m_store;
+    const Entity ent = this->MakeEntity( 5 );
+    const int id = store.template GetComponentId<Points>();
+    store.RegisterComponent( GetTypeHash<Points>() );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "it == m_managerOrderVec.end()" } );
+    EXPECT_EQ( store.template GetComponentId<Points>(), id );
+    ExpectEntities( TypeParam( store ), { { ent, { .points = 5 } } } );
+    store.RegisterComponent( ToTypeHash( "Nothing" ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "ERROR: invalid component type!" } );
+    EXPECT_EQ( store.GetTypeHashOfComponentId( id ), GetTypeHash<Points>() );
+    EXPECT_EQ( store.GetTypeHashOfComponentId( 200 ), TypeHash::None );
+}
+
+TYPED_TEST( EntityStore, TakesForeignHandles )
+{
+    TypeParam& store = this->m_store;
+    const Entity old = this->MakeEntity( 5 );
+    const Entity later( old.GetIndex(), 9 );
+    store.CreateEntityWithId( later );
+    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u );
+    EXPECT_FALSE( store.IsAlive( old ) );
+    EXPECT_TRUE( store.IsAlive( later ) );
+    EXPECT_TRUE( store.GetEntitySignature( later ).IsEmpty() ); // it does not inherit anything
+
+    // What is skipped on the way to a high index does not live, and can be taken later.
+    const Entity high( 3000, 1 );
+    const Entity skipped( 2999, 0 );
+    store.CreateEntityWithId( high );
+    EXPECT_FALSE( store.IsAlive( skipped ) );
+    store.CreateEntityWithId( skipped );
+    EXPECT_TRUE( store.IsAlive( skipped ) );
+    EXPECT_TRUE( store.RemoveEntity( skipped ) );
+    store.CreateEntityWithId( Entity( 2999, 4 ) );
+    store.CreateEntityWithId( Entity() );
+    EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "id.IsValid()" } );
+}
+
+/// A saved store is cut off, and its bytes changed, everywhere. Whatever comes of it, nothing is damaged.
+TYPED_TEST( EntityStore, SurvivesBrokenFiles )
+{
+    for ( int i = 0; i < 3; ++i )
+        this->m_store.template CreateComponent<Label>( this->MakeEntity( i ) );
+    const MemoryStream saved = this->Save();
+    const std::int64_t size = const_cast<MemoryStream&>( saved ).GetSize();
+    const auto load = [&]( std::int64_t length, std::int64_t changed, char value )
+    {
+        MemoryStream stream;
+        stream.Write( saved.GetData(), length );
+        if ( changed >= 0 )
+            stream.GetData()[changed] = value;
+        TypeParam store;
+        RegisterTestComponents( store );
+        const Entity present = store.CreateEntityWithId( Entity( 100, 0 ) );
+        store.template CreateComponent<Points>( present )->points = 77;
+        const bool isLoaded = this->Load( stream, store );
+        ExpectComponent( store, present, &Points::points, std::optional( 77 ) );
+        Vector<Entity> entities;
+        store.CollectLiveEntities( entities );
+        EXPECT_TRUE( isLoaded || entities.size() == 1 );
+        for ( const Entity ent : entities )
+            EXPECT_TRUE( store.RemoveEntity( ent ) );
+        return isLoaded;
+    };
+    EXPECT_TRUE( load( size, -1, 0 ) );
+    for ( std::int64_t length = 0; length < size; ++length )
+        EXPECT_FALSE( load( length, -1, 0 ) ) << length;
+    for ( std::int64_t place = 0; place < size; ++place )
+        for ( const char value : { '\0', '\x01', '\x7f', '\xff' } )
+            load( size, place, value );
+    this->m_reports.TakeAssertions();
+}
+
+} // namespace
+} // namespace Vorl

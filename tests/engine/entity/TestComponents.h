@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vorl/entity/Ecs.h>
+#include <vorl/entity/LinearEcs.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/TypeBuilder.h>
+
+// Component types of different make for the tests of the stores.
+namespace Vorl
+{
+
+struct Points
+{
+    int points = 100;
+
+    static void Describe( TypeBuilder<Points>& type ) { type.Field( "points", &Points::points ); }
+};
+
+/// Owns memory, which is lost or freed twice when it is not moved and destroyed as it should be.
+struct Label
+{
+    UtfString text = "a text too long to be kept inside the string itself";
+
+    static void Describe( TypeBuilder<Label>& type ) { type.Field( "text", &Label::text ); }
+};
+
+/// Wants a place that the components before it do not end at.
+struct alignas( 32 ) Aligned
+{
+    double value = 0.5;
+
+    static void Describe( TypeBuilder<Aligned>& type ) { type.Field( "value", &Aligned::value ); }
+};
+
+struct Tag
+{
+    static void Describe( TypeBuilder<Tag>& ) {}
+};
+
+/// Is never stored.
+struct Unsaved
+{
+    std::int8_t value = 7;
+
+    static void Describe( TypeBuilder<Unsaved>& type ) { type.Flags( TF_NO_LAYOUT_CHECK ); }
+};
+
+/// Takes more than a page.
+struct Huge
+{
+    char bytes[DefaultEcsGroup::cPageSize + 1];
+
+    static void Describe( TypeBuilder<Huge>& ) {}
+};
+
+/// Describes the types once for the test program.
+inline const bool g_testComponentsFiled = FileTypes<Points, Label, Aligned, Tag, Unsaved, Huge>();
+
+template<class Store>
+void RegisterTestComponents( Store& store )
+{
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    store.template RegisterComponent<Label>();
+    store.template RegisterComponent<Points>();
+    store.template RegisterComponent<Aligned>();
+    store.template RegisterComponent<Tag>();
+    store.template RegisterComponent<Unsaved>();
+}
+
+} // namespace Vorl
