@@ -47,20 +47,61 @@ Vector3 ToVector( const aiVector3D& v )
     return { v.x, v.y, v.z };
 }
 
-/// Finds nodes by name. Bones and tracks refer to them that way.
-using NodeIndices = std::map<std::string, std::uint32_t, std::less<>>;
-
-std::uint32_t FindNode( const NodeIndices& nodes, const aiString& name )
+/// Finds nodes by name. Bones and tracks refer to them that way, although the names need not be unique.
+class NodeNames
 {
-    const auto found = nodes.find( View( name ) );
-    if ( found == nodes.end() )
-        ThrowDamaged( "it moves a node that is missing" );
-    return found->second;
-}
+public:
+    void Add( std::string_view name, std::uint32_t node, bool isJoint )
+    {
+        const auto [entry, isNew] =
+            m_entries.try_emplace( std::string( name ), Entry{ node, isJoint, false } );
+        Entry& known = entry->second;
+        if ( isNew )
+            return;
+        // A mesh may be called like the bone that is meant.
+        if ( isJoint && !known.isJoint )
+            known = { node, true, false };
+        else if ( isJoint )
+            known.isAmbiguous = true;
+    }
+
+    std::uint32_t Find( const aiString& name ) const { return Get( name ).node; }
+
+    std::uint32_t FindBone( const aiString& name ) const
+    {
+        const Entry& entry = Get( name );
+        if ( entry.isAmbiguous )
+            ThrowAmbiguous( name );
+        return entry.node;
+    }
+
+    [[noreturn]] static void ThrowAmbiguous( const aiString& name )
+    {
+        throw std::runtime_error( "it has two bones named \"" + std::string( View( name ) ) + "\"" );
+    }
+
+private:
+    struct Entry
+    {
+        std::uint32_t node;
+        bool isJoint;
+        bool isAmbiguous;
+    };
+
+    const Entry& Get( const aiString& name ) const
+    {
+        const auto found = m_entries.find( View( name ) );
+        if ( found == m_entries.end() )
+            ThrowDamaged( "it moves a node that is missing" );
+        return found->second;
+    }
+
+    std::map<std::string, Entry, std::less<>> m_entries;
+};
 
 // ---- nodes
 
-void AddNode( Scene& scene, NodeIndices& indices, const aiNode& source, std::optional<std::uint32_t> parent,
+void AddNode( Scene& scene, NodeNames& names, const aiNode& source, std::optional<std::uint32_t> parent,
     const aiMatrix4x4& meshPlacement )
 {
     const std::string_view name = View( source.mName );
@@ -71,7 +112,7 @@ void AddNode( Scene& scene, NodeIndices& indices, const aiNode& source, std::opt
         // These place the node's meshes, and a second helper takes it back for the nodes below.
         const bool isInverse = name.ends_with( "Inverse" );
         for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
-            AddNode( scene, indices, *child, parent,
+            AddNode( scene, names, *child, parent,
                 isInverse ? aiMatrix4x4() : meshPlacement * source.mTransformation );
         return;
     }
@@ -86,21 +127,21 @@ void AddNode( Scene& scene, NodeIndices& indices, const aiNode& source, std::opt
         .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
         .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
         .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0 } );
-    indices.try_emplace( std::string( name ), index );
+    names.Add( name, index, scene.nodes.back().joint );
     for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
-        AddNode( scene, indices, *child, index, isStep ? meshPlacement : aiMatrix4x4() );
+        AddNode( scene, names, *child, index, isStep ? meshPlacement : aiMatrix4x4() );
 }
 
 // ---- meshes
 
-std::vector<std::array<Influence, 4>> GetInfluences( const aiMesh& source, const NodeIndices& nodes )
+std::vector<std::array<Influence, 4>> GetInfluences( const aiMesh& source, const NodeNames& nodes )
 {
     if ( source.mNumBones == 0 )
         return {};
     std::vector<std::array<Influence, 4>> out( source.mNumVertices );
     for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
     {
-        const std::uint32_t node = FindNode( nodes, bone->mName );
+        const std::uint32_t node = nodes.FindBone( bone->mName );
         for ( const aiVertexWeight& weight : std::span( bone->mWeights, bone->mNumWeights ) )
         {
             if ( weight.mVertexId >= source.mNumVertices )
@@ -154,7 +195,7 @@ std::vector<Out> Gather( const std::vector<std::uint32_t>& corners, const auto* 
     return out;
 }
 
-Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeIndices& nodes )
+Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& nodes )
 {
     Mesh out;
     const aiString material = scene.mMaterials[source.mMaterialIndex]->GetName();
@@ -214,7 +255,7 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeIndices&
     if ( !influences.empty() )
         out.influences = Gather<std::array<Influence, 4>>( corners, influences.data(), std::identity() );
     for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
-        out.bindings.push_back( { FindNode( nodes, bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
+        out.bindings.push_back( { nodes.FindBone( bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
     return out;
 }
 
@@ -249,7 +290,7 @@ private:
     std::size_t m_next = 0;
 };
 
-Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeIndices& nodes )
+Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeNames& nodes )
 {
     if ( source.mNumPositionKeys == 0 || source.mNumRotationKeys == 0 || source.mNumScalingKeys == 0 )
         ThrowDamaged( "an animation has no keys" );
@@ -271,7 +312,7 @@ Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeI
     KeyReader positions( source.mPositionKeys, source.mNumPositionKeys );
     KeyReader rotations( source.mRotationKeys, source.mNumRotationKeys );
     KeyReader scales( source.mScalingKeys, source.mNumScalingKeys );
-    Track out{ FindNode( nodes, source.mNodeName ) };
+    Track out{ nodes.Find( source.mNodeName ) };
     for ( double time : times )
     {
         const aiQuaternion r = rotations.At( time );
@@ -315,7 +356,7 @@ Scene Import( std::span<const char> file )
     }
 
     Scene out;
-    NodeIndices nodes;
+    NodeNames nodes;
     AddNode( out, nodes, *source->mRootNode, std::nullopt, {} );
     for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
     {
@@ -323,10 +364,10 @@ Scene Import( std::span<const char> file )
         for ( aiBone*& bone : std::span( mesh->mBones, mesh->mNumBones ) )
             if ( !bones.insert( bone ).second )
             {
-                const std::string name( View( bone->mName ) );
+                const aiString name = bone->mName;
                 // The mesh holds this bone twice and would free it twice.
                 bone = nullptr;
-                throw std::runtime_error( "it has two bones named \"" + name + "\"" );
+                NodeNames::ThrowAmbiguous( name );
             }
         out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
     }

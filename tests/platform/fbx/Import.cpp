@@ -177,15 +177,30 @@ TEST( Import, SkinsKeepTheFourStrongestBones )
 
 TEST( Import, BonesOfOneNameAreRefused )
 {
+    // The bones of one name may belong to one mesh or to two; a mesh may be called like a bone.
+    for ( const int meshes : { 1, 2 } )
+    {
+        FbxScene scene;
+        std::vector<FbxScene::Cluster> clusters;
+        for ( int i = 0; i < 2; ++i )
+            clusters.push_back( { scene.AddNode( "arm", 0, {}, "LimbNode" ), { i }, { 1 } } );
+        for ( int i = 0; i < meshes; ++i )
+        {
+            const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+            const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
+            scene.AddSkin( shape, body,
+                meshes == 1 ? clusters : std::vector<FbxScene::Cluster>{ clusters[std::size_t( i )] } );
+        }
+        EXPECT_THAT( [&] { Import( scene ); },
+            testing::ThrowsMessage<std::runtime_error>( HasSubstr( "two bones named \"arm\"" ) ) );
+    }
+
     FbxScene scene;
-    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto body = scene.AddNode( "arm", 0, {}, "Mesh" );
     const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
-    std::vector<FbxScene::Cluster> clusters;
-    for ( int i = 0; i < 2; ++i )
-        clusters.push_back( { scene.AddNode( "arm", 0, {}, "LimbNode" ), { i }, { 1 } } );
-    scene.AddSkin( shape, body, clusters );
-    EXPECT_THAT( [&] { Import( scene ); },
-        testing::ThrowsMessage<std::runtime_error>( HasSubstr( "two bones named \"arm\"" ) ) );
+    scene.AddSkin( shape, body, { { scene.AddNode( "arm", 0, {}, "LimbNode" ), { 0 }, { 1 } } } );
+    const Fbx::Scene read = Import( scene );
+    EXPECT_TRUE( read.nodes[read.meshes[0].bindings.at( 0 ).node].joint );
 }
 
 TEST( Import, AnimationsKeepTheirTimesAndWholeTurns )

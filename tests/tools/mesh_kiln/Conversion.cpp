@@ -72,6 +72,50 @@ bool ShowsItsFront( const Ogre::Mesh& mesh )
 
 } // namespace
 
+TEST_F( ConversionTest, SamplesBecomeModels )
+{
+    for ( const char* name : { "crate", "reed", "yard" } )
+    {
+        const std::string input = m_folder / name + ".fbx";
+        std::filesystem::copy_file( SAMPLES + std::string( name ) + ".fbx", input );
+        MeshKiln::Convert( { input } );
+    }
+
+    const struct
+    {
+        const char* file;
+        std::size_t vertices, triangles;
+        Ogre::AxisAlignedBox bounds;
+    } meshes[] = {
+        { "crate.mesh", 24, 12, { -50, 0, -50, 50, 100, 50 } },
+        { "reed.mesh", 13 * 13, 12 * 12 * 2, { -5, 0, -5, 5, 120, 5 } },
+        { "yard_ground.mesh", 25 * 25, 24 * 24 * 2, { -500, -20, -500, 500, 20, 500 } },
+        { "yard_post.mesh", 17 * 2, 16 * 2, { 92, 0, 42, 108, 150, 58 } },
+    };
+
+    for ( const auto& expected : meshes )
+    {
+        const Ogre::MeshPtr mesh = LoadMesh( m_folder / expected.file );
+        EXPECT_EQ( GetPositions( *mesh ).size(), expected.vertices ) << expected.file;
+        std::size_t indices = 0;
+        for ( const Ogre::SubMesh* subMesh : mesh->getSubMeshes() )
+            indices += subMesh->indexData->indexCount;
+        EXPECT_EQ( indices, expected.triangles * 3 ) << expected.file;
+        EXPECT_TRUE( mesh->getBounds().getMinimum().positionEquals( expected.bounds.getMinimum(), 0.1f ) &&
+                     mesh->getBounds().getMaximum().positionEquals( expected.bounds.getMaximum(), 0.1f ) )
+            << expected.file << mesh->getBounds();
+    }
+
+    const Ogre::SkeletonPtr reed = LoadSkeleton( m_folder / "reed.skeleton" );
+    EXPECT_THAT( GetBoneNames( *reed ), ElementsAre( "reed_0", "reed_1", "reed_2", "reed_3" ) );
+    // The tip nods forwards by 60 degrees at the last joint.
+    Ogre::Vector3 tip = Ogre::Vector3::ZERO;
+    for ( const Ogre::Vector3& position :
+        GetPositions( *LoadMesh( m_folder / "reed.mesh" ), *reed, "nod", 0.25f ) )
+        tip.makeCeil( position );
+    EXPECT_NEAR( tip.z, 30 * std::sin( M_PI / 3 ) + 5 * std::cos( M_PI / 3 ), 0.1 );
+}
+
 TEST_F( ConversionTest, PartsAttributesAndPlaceOfAMesh )
 {
     FbxScene scene;
@@ -158,7 +202,8 @@ protected:
             { .translation = { 0, 1, 0 },
                 .more = { { "PreRotation", { 0, 0, 45 } }, { "RotationPivot", { 0.1, 0, 0 } } } },
             "LimbNode" );
-        m_scene.AddNode( "hand", m_arm, { .translation = { 1, 0, 0 } }, "LimbNode" );
+        for ( int i = 0; i < 2; ++i )
+            m_scene.AddNode( "end", m_arm, { .translation = { 1, 0, 0 } }, "LimbNode" );
         const auto tail =
             m_scene.AddNode( "tail", m_hip, { .more = { { "PreRotation", { 0, 90, 0 } } } }, "LimbNode" );
         m_body =
@@ -182,8 +227,9 @@ TEST_F( SkinnedConversionTest, BonesAreThoseOfTheScene )
     EXPECT_EQ( LoadMesh( m_folder / "model.mesh" )->getSkeletonName(), "model.skeleton" );
     const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
     // The body is among them, for the corners that no bone moves.
-    EXPECT_THAT( GetBoneNames( *skeleton ), UnorderedElementsAre( "hip", "arm", "hand", "tail", "body" ) );
-    EXPECT_EQ( skeleton->getBone( "hand" )->getParent(), skeleton->getBone( "arm" ) );
+    EXPECT_THAT(
+        GetBoneNames( *skeleton ), UnorderedElementsAre( "hip", "arm", "end", "end_2", "tail", "body" ) );
+    EXPECT_EQ( skeleton->getBone( "end_2" )->getParent(), skeleton->getBone( "arm" ) );
     EXPECT_FALSE( skeleton->getBone( "hip" )->getParent() );
     EXPECT_EQ( ReadWholeFile( m_folder / "model.skeleton" ).substr( 2, 18 ), "[Serializer_v1.10]" );
 

@@ -69,15 +69,12 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
             if ( const Ogre::Affine3 seen = ToAffine( binding.placement ); seen.determinant() != 0 )
                 bindings[binding.node] = meshPlace * seen.inverse();
 
-    std::set<std::string> names;
     m_bones.reserve( count );
     for ( std::uint32_t i = 0; i < isBone.size(); ++i )
     {
         if ( !isBone[i] )
             continue;
-        if ( !names.insert( scene.nodes[i].name ).second )
-            throw std::runtime_error( "it has two bones named \"" + scene.nodes[i].name + "\"" );
-        Bone bone{ i, nullptr, { i }, scene.places[i] };
+        Bone bone{ .node = i, .path = { i }, .binding = scene.places[i] };
         if ( const auto binding = bindings.find( i ); binding != bindings.end() )
             bone.binding = binding->second;
         std::optional<std::uint32_t> above = scene.nodes[i].parent;
@@ -88,6 +85,13 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
         m_indices[i] = std::uint16_t( m_bones.size() );
         m_bones.push_back( std::move( bone ) );
     }
+
+    // The bones that the mesh was bound to keep their names. The ends of limbs often share one.
+    UniqueNames names;
+    for ( const bool isBound : { true, false } )
+        for ( Bone& bone : m_bones )
+            if ( bindings.contains( bone.node ) == isBound )
+                bone.name = names.Take( scene.nodes[bone.node].name );
 }
 
 std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) const
@@ -226,7 +230,7 @@ Ogre::SkeletonPtr Rig::MakeSkeleton( const std::string& name ) const
     out->load(); // only then it frees its parts
     for ( const Bone& bone : m_bones )
     {
-        Ogre::Bone* added = out->createBone( m_scene.nodes[bone.node].name, m_indices.at( bone.node ) );
+        Ogre::Bone* added = out->createBone( bone.name, m_indices.at( bone.node ) );
         const Pose pose = GetBindingPose( bone );
         added->setPosition( pose.position );
         added->setOrientation( pose.rotation );

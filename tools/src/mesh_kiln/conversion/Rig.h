@@ -19,7 +19,7 @@ class Rig
 {
 public:
     /// With `removeIdleBones` only the bones that move something remain, and the bones above them. Throws
-    /// std::runtime_error when there are too many or two have one name.
+    /// std::runtime_error when there are too many.
     Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones );
 
     std::uint16_t GetBoneIndex( std::uint32_t node ) const { return m_indices.at( node ); }
@@ -32,7 +32,8 @@ private:
     struct Bone
     {
         std::uint32_t node;
-        const Bone* parent;
+        std::string name;
+        const Bone* parent = nullptr;
         std::vector<std::uint32_t> path;
         Ogre::Affine3 binding; ///< where it stood in the scene when the mesh was bound to it
     };
