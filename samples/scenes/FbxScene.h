@@ -66,10 +66,10 @@ public:
         std::vector<Vector> values;
     };
 
-    /// KIND is "Null", "Mesh" or "LimbNode" (a bone).
+    /// `kind` is "Null", "Mesh" or "LimbNode" (a bone).
     Id AddNode( const std::string& name, Id parent, const Placement& placement, const std::string& kind );
     Id AddGeometry( Id node, const Geometry& geometry );
-    /// PICTURE is a path relative to the file, or empty.
+    /// `picture` is a path relative to the file, or empty.
     Id AddMaterial( Id node, const std::string& name, const std::string& picture = {} );
     /// Binds the geometry to bones as they stand now.
     void AddSkin( Id geometry, Id meshNode, const std::vector<Cluster>& clusters );

@@ -11,7 +11,7 @@ FbxScene::Geometry MakeBox( const std::string& name, const Vector& size );
 /// An upright tube of quads that stands on the origin. Its positions come ring after ring, from the ground up.
 FbxScene::Geometry MakeTube( const std::string& name, double radius, double height, int sides, int rings );
 
-/// A wavy square of COUNT x COUNT quads in the xz plane.
+/// A wavy square of `count` x `count` quads in the xz plane.
 FbxScene::Geometry MakeGround( const std::string& name, double size, int count );
 
 } // namespace Samples

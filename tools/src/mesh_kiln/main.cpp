@@ -19,7 +19,7 @@ namespace
 class Converter final : public Vorl::ZizirApplication
 {
 public:
-    /// OUTPUT is where the user reads what was written.
+    /// `output` is where the user reads what was written.
     Converter( const Options& options, std::FILE* output )
         : ZizirApplication( { "MeshKiln" } )
         , m_options( options )
