@@ -1,3 +1,4 @@
+#include <vorl/entity/CompContainer.h>
 #include <vorl/entity/Ecs.h>
 #include <vorl/entity/EcsContext.h>
 #include <vorl/entity/LinearEcs.h>
@@ -42,6 +43,6 @@ void EntityManager::Describe( TypeBuilder<EntityManager>& type )
     type.Field( "generations", &EntityManager::m_generations );
 }
 
-static const bool s_filed = FileTypes<Entity, EntityManager, EcsContext, Ecs, LinearEcs>();
+static const bool s_filed = FileTypes<Entity, EntityManager, EcsContext, CompContainer, Ecs, LinearEcs>();
 
 } // namespace Vorl
