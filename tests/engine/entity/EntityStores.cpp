@@ -333,5 +333,41 @@ TYPED_TEST( EntityStore, SurvivesBrokenFiles )
     this->m_reports.TakeAssertions();
 }
 
+/// Files that hold more than a store call it between their other values.
+TYPED_TEST( EntityStore, StandsAmongOtherValues )
+{
+    this->MakeEntity( 5 );
+    MemoryStream stream;
+    BinarySerializer writer( stream, SerializationArchive::Mode::Writing );
+    int before = 1;
+    int behind = 2;
+    writer.Serialize( "before", before );
+    EXPECT_TRUE( this->m_store.Save( writer ) );
+    const std::int64_t end = stream.GetSize();
+    writer.Serialize( "behind", behind );
+
+    const auto load = [&]( std::int64_t length )
+    {
+        MemoryStream part;
+        part.Write( stream.GetData(), length );
+        part.Seek( 0, SeekOrigin::Start );
+        BinarySerializer reader( part, SerializationArchive::Mode::Reading );
+        reader.Serialize( "before", behind );
+        TypeParam store;
+        RegisterTestComponents( store );
+        const bool isLoaded = store.Load( reader );
+        if ( isLoaded )
+            reader.Serialize( "behind", behind );
+        Vector<Entity> entities;
+        store.CollectLiveEntities( entities );
+        EXPECT_EQ( entities.size(), isLoaded );
+        return isLoaded;
+    };
+    EXPECT_TRUE( load( stream.GetSize() ) );
+    EXPECT_EQ( behind, 2 );
+    EXPECT_FALSE( load( end - 1 ) );
+    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u );
+}
+
 } // namespace
 } // namespace Vorl

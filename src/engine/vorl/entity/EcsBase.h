@@ -141,11 +141,10 @@ public:
     /// Appends the entities that have components, in the order of their indices.
     void CollectLiveEntities( Vector<Entity>& entities ) const;
 
-    /// Write the entities that have components, and add those of another store under their own handles. For
-    /// the serializers of the stores: broken data throws a SerializeException, after what was added has been
-    /// removed again. Include vorl/serialization/SerializationArchive.h for a store of one's own.
-    void Save( SerializationArchive& archive );
-    void Load( SerializationArchive& archive );
+    /// Write the entities that have components, and add those of another store under their own handles. What
+    /// goes wrong is treated as by SerializationArchive::TrySerialize, after what was added has been removed again.
+    bool Save( SerializationArchive& archive );
+    bool Load( SerializationArchive& archive );
 
     // Components
 
@@ -225,6 +224,8 @@ protected:
     EntityInfoTable m_entityInfoVec;
 
 private:
+    void SaveEntities( SerializationArchive& archive );
+    void LoadEntities( SerializationArchive& archive );
     void LoadComponents( SerializationArchive& archive, int entityCount );
 
     Vector<SharedPtr<ComponentManagerBase>> m_componentManagers; // by component id

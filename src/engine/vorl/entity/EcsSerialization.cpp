@@ -42,7 +42,17 @@ int ReadCount( SerializationArchive& archive, std::size_t limit, const char* wha
 
 } // namespace
 
-void EcsBase::Save( SerializationArchive& archive )
+bool EcsBase::Save( SerializationArchive& archive )
+{
+    return archive.TrySerialize( [&] { SaveEntities( archive ); } );
+}
+
+bool EcsBase::Load( SerializationArchive& archive )
+{
+    return archive.TrySerialize( [&] { LoadEntities( archive ); } );
+}
+
+void EcsBase::SaveEntities( SerializationArchive& archive )
 {
     const SavedForm form = GetSavedForm();
     Vector<TypeHash> types;
@@ -81,7 +91,7 @@ void EcsBase::Save( SerializationArchive& archive )
     sizes.Log();
 }
 
-void EcsBase::Load( SerializationArchive& archive )
+void EcsBase::LoadEntities( SerializationArchive& archive )
 {
     Vector<TypeHash> types;
     SerializeNeeded( archive, types, GetSavedForm().componentTypes );

@@ -52,6 +52,18 @@ bool SerializationArchive::SerializeString( const char* name, UtfString& text )
     return isThere;
 }
 
+bool SerializationArchive::TrySerialize( const std::function<void()>& serialize )
+{
+    const auto serializePart = [&]
+    {
+        ++m_nestingDepth;
+        serialize();
+        --m_nestingDepth;
+        return true;
+    };
+    return Guard( serializePart, true );
+}
+
 void SerializationArchive::SerializeFields( const Type& type, void* object )
 {
     SerializerCustomizer( *this ).SerializeFields( type, object );

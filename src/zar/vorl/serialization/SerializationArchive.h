@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <vorl/base/NameValuePair.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/serialization/SerializeException.h>
@@ -75,6 +77,10 @@ public:
 
     /// A text under a name, with the same rule. That it is missing when reading is logged.
     bool SerializeString( const char* name, UtfString& text );
+
+    /// Calls a function that stores several values as one thing. What it throws is treated like what goes wrong in
+    /// a value under a name.
+    bool TrySerialize( const std::function<void()>& serialize );
 
     /// The fields of an object and of its bases, as part of the value that is being written or read.
     void SerializeFields( const Type& type, void* object );
