@@ -1,0 +1,129 @@
+#pragma once
+
+#include <vorl/entity/ComponentUser.h>
+#include <vorl/event/EventNode.h>
+#include <vorl/reflection/SelfAwareType.h>
+#include <vorl/world/EntityCommandBuffer.h>
+
+namespace Vorl
+{
+
+class SerializationArchive;
+class SystemExecutor;
+class SystemScheduler;
+class World;
+
+/// A part of a world's logic, called once a frame. It says which components it reads and writes, and runs
+/// beside other systems as far as that allows. One that says nothing has all components and runs alone.
+///
+///     class RegenerationSystem final : public SelfAware<RegenerationSystem, System>
+///     {
+///         void Init( World& world ) override
+///         {
+///             SetAccess( world.GetSignature<HealthComponent>(), world.GetSignature<ArmorComponent>() );
+///             RunAfter( "DamageSystem" );
+///         }
+///
+///         void Update( float deltaTime ) override
+///         {
+///             GetWorld().Visit<HealthComponent, const ArmorComponent>( ... );
+///         }
+///     };
+///
+/// Entities and components come and go through its command buffer, and events are sent through it: what is
+/// recorded there happens when no system runs, and before the next one that runs after this one by name or
+/// runs alone. A system that runs alone may also do all that itself. Its event node is on the system bus.
+class System
+    : public SelfAware<System>
+    , public WorldEventNode
+    , public ComponentUser
+{
+public:
+    System();
+    ~System() override;
+
+    /// The name that others run after.
+    const char* GetName() const override { return GetTypeName(); }
+
+    ComponentMask GetReadMask() const override { return m_readMask; }
+
+    ComponentMask GetReadWriteMask() const override { return m_readWriteMask; }
+
+    /// Jobs that the system runs on other threads may record here too.
+    EntityCommandBuffer& GetCommandBuffer() { return m_commandBuffer; }
+
+    static void Describe( TypeBuilder<System>& ) {}
+
+    // What a system overrides
+
+    /// Called once when the system joins its world: the place for access, order and subscriptions.
+    virtual void Init( World& /*world*/ ) {}
+
+    /// Called once before the world goes.
+    virtual void Deinit() {}
+
+    virtual void Update( float /*deltaTime*/ ) {}
+
+    /// The update of a system whose work may go on when it returns.
+    virtual void Execute( float deltaTime, SystemExecutor& /*executor*/ ) { Update( deltaTime ); }
+
+    virtual void Load( SerializationArchive& archive );
+    virtual void Save( SerializationArchive& archive );
+
+    // For worlds and groups
+
+    void SetWorld( World& world );
+
+    /// Adds the system to a schedule, after the systems given and those named by RunAfter.
+    virtual void CollectDependencies( SystemScheduler& scheduler, Vector<System*> after );
+
+    /// Claim the system's components for an update, and give them back.
+    void BeginComponentAccess();
+    void EndComponentAccess();
+
+    /// Does what has been recorded, while no system runs.
+    void FlushCommandBuffer();
+
+    /// Ends the system once, with what is still recorded.
+    virtual void Shutdown();
+
+    /// Takes a system in, which joins this one's world now or together with it.
+    System& AddSubSystem( UniquePtr<System> system );
+
+    /// The system that this one was added to, or null.
+    const System* GetParent() const { return m_parent; }
+
+    int GetSubSystemCount() const { return int( m_subSystems.size() ); }
+
+    System& GetSubSystem( int index ) const { return *m_subSystems[index]; }
+
+protected:
+    World& GetWorld() const { return *m_world; }
+
+    /// The components that the system writes, which it may read as well, and those that it only reads.
+    void SetAccess( const ComponentMask& readWrite, const ComponentMask& read )
+    {
+        m_readWriteMask = readWrite;
+        m_readMask = read;
+    }
+
+    void RunAfter( UtfStringView systemName ) { m_runAfter.emplace_back( systemName ); }
+
+    /// Gives the calling thread the system's rights, for a job that it does for the system.
+    void TakeComponentAccess() const;
+
+    /// True for the first call.
+    bool BeginShutdown() { return !std::exchange( m_isShutDown, true ); }
+
+private:
+    World* m_world = nullptr;
+    const System* m_parent = nullptr;
+    Vector<UniquePtr<System>> m_subSystems;
+    ComponentMask m_readMask = ~ComponentMask();
+    ComponentMask m_readWriteMask = ~ComponentMask();
+    Vector<UtfString> m_runAfter;
+    EntityCommandBuffer m_commandBuffer;
+    bool m_isShutDown = false;
+};
+
+} // namespace Vorl

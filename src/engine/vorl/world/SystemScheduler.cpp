@@ -1,0 +1,183 @@
+#include <vorl/world/SystemScheduler.h>
+
+#include <condition_variable>
+#include <mutex>
+
+#include <vorl/concurrent/TaskGroup.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/Message.h>
+#include <vorl/world/System.h>
+#include <vorl/world/SystemExecutor.h>
+
+namespace Vorl
+{
+
+void SystemScheduler::AddSystem( System& system, Vector<System*> after )
+{
+    m_stages.clear();
+    m_nodes.push_back( { &system, std::move( after ) } );
+}
+
+void SystemScheduler::Clear()
+{
+    m_stages.clear();
+    m_nodes.clear();
+}
+
+/// Whether one of the systems that the node runs after is the other, or a group that the other belongs to.
+bool SystemScheduler::RunsAfter( const Node& node, const Node& other )
+{
+    for ( const System* system = other.system; system; system = system->GetParent() )
+        if ( std::ranges::find( node.after, system ) != node.after.end() )
+            return true;
+    return false;
+}
+
+void SystemScheduler::PrepareStages()
+{
+    m_firstOpenStage = 0;
+    Vector<Node*> waiting;
+    for ( Node& node : m_nodes )
+        waiting.push_back( &node );
+    while ( !waiting.empty() )
+    {
+        const auto isFree = [&]( const Node* node ) {
+            return std::ranges::none_of(
+                waiting, [&]( const Node* other ) { return RunsAfter( *node, *other ); } );
+        };
+        auto next = std::ranges::find_if( waiting, isFree );
+        if ( next == waiting.end() )
+        {
+            next = waiting.begin();
+            Assert( Message( "Systems run after each other in a circle: ", ( *next )->system->GetName() ) );
+        }
+        Node& node = **next;
+        waiting.erase( next );
+        Place( node );
+    }
+}
+
+void SystemScheduler::Place( Node& node )
+{
+    const ComponentMask written = node.system->GetReadWriteMask();
+    const ComponentMask used = written | node.system->GetReadMask();
+    std::size_t stage = m_firstOpenStage;
+    for ( std::size_t i = stage; i < m_stages.size(); ++i )
+        if ( std::ranges::any_of(
+                 m_stages[i], [&]( const Node& other ) { return RunsAfter( node, other ); } ) )
+            stage = i + 1;
+    if ( written.IsAll() )
+    {
+        stage = m_stages.size();
+        m_firstOpenStage = int( stage ) + 1;
+    }
+    if ( stage == m_stages.size() )
+        m_stages.emplace_back();
+
+    Vector<Node>& nodes = m_stages[stage];
+    for ( Node& other : nodes )
+    {
+        const ComponentMask otherWritten = other.system->GetReadWriteMask();
+        const ComponentMask otherUsed = otherWritten | other.system->GetReadMask();
+        if ( ( written & otherUsed ).IsEmpty() && ( otherWritten & used ).IsEmpty() )
+            continue;
+        other.successors.push_back( int( nodes.size() ) );
+        ++node.predecessorCount;
+    }
+    nodes.push_back( node );
+}
+
+/// Runs the systems of a stage, each when those before it have finished.
+class SystemScheduler::StageRun
+{
+public:
+    StageRun( const Vector<Node>& nodes, float deltaTime, Executor& executor )
+        : m_nodes( nodes )
+        , m_deltaTime( deltaTime )
+        , m_tasks( executor )
+        , m_unfinished( int( nodes.size() ) )
+    {
+        for ( const Node& node : nodes )
+            m_predecessorCounts.emplace_back( node.predecessorCount );
+    }
+
+    void Run()
+    {
+        if ( m_nodes.size() == 1 )
+            Execute( 0 ); // for which no other thread is woken
+        else
+            for ( std::size_t i = 0; i < m_nodes.size(); ++i )
+                if ( m_nodes[i].predecessorCount == 0 )
+                    Start( int( i ) );
+
+        std::unique_lock lock( m_mutex );
+        while ( m_unfinished > 0 )
+        {
+            const int unfinished = m_unfinished;
+            lock.unlock();
+            while ( m_tasks.try_executing_one() )
+                ;
+            lock.lock();
+            m_wake.wait( lock, [&] { return m_unfinished != unfinished; } );
+        }
+    }
+
+private:
+    void Start( int index )
+    {
+        m_tasks.submit( [this, index] { Execute( index ); } );
+    }
+
+    void Execute( int index )
+    {
+        System& system = *m_nodes[index].system;
+        SystemExecutor executor;
+        system.BeginComponentAccess();
+        GetInlineExecutor().submit( // which reports what the system throws
+            [&]
+            {
+                const ProfilerScope zone( system.GetName() );
+                system.Execute( m_deltaTime, executor );
+            } );
+        system.EndComponentAccess();
+
+        collect::Futures futures = executor.TakeFutures();
+        if ( futures.empty() )
+            Finish( index );
+        else
+            collect::Collect( std::move( futures ) )
+                .then( boost::launch::sync, [this, index]( boost::future<void> ) { Finish( index ); } );
+    }
+
+    void Finish( int index )
+    {
+        for ( const int successor : m_nodes[index].successors )
+            if ( --m_predecessorCounts[successor] == 0 )
+                Start( successor );
+        const std::lock_guard lock( m_mutex );
+        --m_unfinished;
+        m_wake.notify_one();
+    }
+
+    const Vector<Node>& m_nodes;
+    const float m_deltaTime;
+    TaskGroup m_tasks;
+    Deque<std::atomic<int>> m_predecessorCounts;
+    std::mutex m_mutex;
+    std::condition_variable m_wake;
+    int m_unfinished; ///< guarded by the mutex
+};
+
+void SystemScheduler::Run( float deltaTime, Executor& executor )
+{
+    if ( m_stages.empty() )
+        PrepareStages();
+    for ( const Vector<Node>& stage : m_stages )
+    {
+        StageRun( stage, deltaTime, executor ).Run();
+        for ( const Node& node : stage )
+            node.system->FlushCommandBuffer();
+    }
+}
+
+} // namespace Vorl

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+struct ParentComponent;
+struct TransformComponent;
+
+/// Computes the world transforms of all entities, each once and after that of its parent. It is added behind
+/// the systems that move entities and before those that ask where they are.
+class TransformsSynchronizeSystem final : public SelfAware<TransformsSynchronizeSystem, System>
+{
+public:
+    void Init( World& world ) override;
+    void Update( float deltaTime ) override;
+
+private:
+    struct Child
+    {
+        Entity ent;
+        const TransformComponent* transform;
+        const ParentComponent* link;
+    };
+
+    void UpdateRoots();
+    void UpdateChildren();
+
+    Vector<Vector<Child>> m_levels; ///< by how many entities they hang under; kept for the memory
+};
+
+} // namespace Vorl

@@ -1,0 +1,262 @@
+#include <vorl/world/World.h>
+
+#include <algorithm>
+
+#include <vorl/event/EntityEventQueueRegistry.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Message.h>
+#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/world/ComponentEvents.h>
+#include <vorl/world/EventDispatchSystem.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/SkeletonComponent.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/WorldListener.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// Has the components between updates.
+class WorldOwner final : public ComponentUser
+{
+public:
+    const char* GetName() const override { return "World"; }
+
+    ComponentMask GetReadMask() const override { return {}; }
+
+    ComponentMask GetReadWriteMask() const override { return ~ComponentMask(); }
+} s_owner;
+
+/// The store with the components that every world has.
+template<class... Components>
+Ecs& RegisterComponents( Ecs& store )
+{
+    ( store.RegisterComponent<Components>(), ... );
+    return store;
+}
+
+} // namespace
+
+World::World()
+    : m_accessChecker( m_store )
+    , m_hierarchy( RegisterComponents<TransformComponent, ParentComponent, SkeletonComponent>( m_store ) )
+{
+    BeginOwnerAccess();
+    m_componentSerializer.RegisterDirect(
+        *m_store.GetComponentManager( m_store.GetComponentId<TransformComponent>() ) );
+    GetEntityEventQueueRegistry().CreateQueues( m_eventBuses );
+    AddSystem<EventDispatchSystem>();
+}
+
+World::~World()
+{
+    EndOwnerAccess();
+    for ( const SystemEntry& entry : m_systems )
+        entry.system->Shutdown();
+    while ( !m_systems.empty() )
+        m_systems.pop_back();
+    BeginOwnerAccess(); // the thread may have other worlds
+}
+
+void World::BeginOwnerAccess()
+{
+    m_accessChecker.LockGlobalReadWriteMask( ~ComponentMask(), s_owner );
+    m_accessChecker.SetThreadLocalAccess( ~ComponentMask() );
+}
+
+void World::EndOwnerAccess()
+{
+    m_accessChecker.UnlockGlobalReadWriteMask( ~ComponentMask() );
+}
+
+void World::Update( float deltaTime, Executor& executor )
+{
+    VORL_ASSERT( !m_isUpdating );
+    if ( std::exchange( m_isUpdating, true ) )
+        return;
+    const ProfilerScope zone( "World" );
+    EndOwnerAccess();
+    if ( !m_isScheduleReady )
+    {
+        m_scheduler.Clear();
+        for ( const SystemEntry& entry : m_systems )
+            entry.system->CollectDependencies( m_scheduler, {} );
+        m_isScheduleReady = true;
+    }
+    m_store.SetVersion( m_store.GetVersion() + 1 );
+    m_scheduler.Run( deltaTime, executor );
+    BeginOwnerAccess();
+    m_isUpdating = false;
+}
+
+System& World::AddSystem( UniquePtr<System> system, UtfStringView name )
+{
+    System& added = *system;
+    m_systems.push_back( { name.empty() ? added.GetName() : name, std::move( system ) } );
+    m_isScheduleReady = false;
+    added.SetWorld( *this );
+    return added;
+}
+
+static System* FindSubSystem( const System& parent, UtfStringView name )
+{
+    for ( int i = 0; i < parent.GetSubSystemCount(); ++i )
+    {
+        System& system = parent.GetSubSystem( i );
+        if ( system.GetName() == name )
+            return &system;
+        if ( System* const found = FindSubSystem( system, name ) )
+            return found;
+    }
+    return nullptr;
+}
+
+System* World::FindSystem( UtfStringView name ) const
+{
+    for ( const SystemEntry& entry : m_systems )
+    {
+        if ( entry.name == name )
+            return entry.system.get();
+        if ( System* const found = FindSubSystem( *entry.system, name ) )
+            return found;
+    }
+    return nullptr;
+}
+
+Entity World::CreateEntity()
+{
+    const Entity ent = m_store.CreateEntity();
+    if ( ent.IsValid() )
+        ++m_entityCount;
+    return ent;
+}
+
+void World::RemoveEntity( Entity ent )
+{
+    if ( !IsAlive( ent ) )
+        return;
+    m_accessChecker.CheckWriteAccess( ~ComponentMask() );
+    Vector<Entity> entities;
+    GetChildEntities( ent, entities, true );
+    entities.push_back( ent );
+    for ( const Entity next : entities )
+        if ( m_store.RemoveEntity( next ) )
+        {
+            NotifyEntityRemoved( next );
+            --m_entityCount;
+        }
+}
+
+void* World::GetComponent( Entity ent, int componentId, ComponentAccess access )
+{
+    const ComponentMask component = ComponentMask().Set( componentId );
+    if ( access == COMPONENT_WRITE )
+        m_accessChecker.CheckWriteAccess( component );
+    else
+        m_accessChecker.CheckReadAccess( component );
+    return m_store.GetComponent( ent, componentId, access );
+}
+
+void World::ReportNotAlive( Entity ent )
+{
+    Assert( Message( "ERROR: trying to create component on entity=", ent.GetId(), " that is not alive!" ) );
+}
+
+void* World::CreateComponent( Entity ent, int componentId, void* value, bool move )
+{
+    if ( !IsAlive( ent ) )
+    {
+        Assert( Message( "Trying to create component on entity that is not alive! Entity : ", ent.GetId() ) );
+        return nullptr;
+    }
+    m_accessChecker.CheckWriteAccess( ~ComponentMask() );
+    return m_store.CreateComponentFrom( ent, componentId, value, move );
+}
+
+void World::RemoveComponents( Entity ent, const ComponentMask& components )
+{
+    m_accessChecker.CheckWriteAccess( ~ComponentMask() );
+    m_store.RemoveComponents( ent, components );
+}
+
+void World::SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value )
+{
+    m_accessChecker.CheckWriteAccess( ~ComponentMask() );
+    if ( IsAlive( ent ) )
+        m_store.SetSharedComponent( ent, hash, value );
+}
+
+void World::AttachToParent( Entity child, Entity parent, IdString attachment )
+{
+    if ( !parent.IsValid() )
+        Assert( Message( "Attaching to invalid parent! Entity: ", child.GetId() ) );
+    m_hierarchy.Attach( child, parent, attachment );
+}
+
+void World::Detach( Entity child )
+{
+    m_hierarchy.Attach( child, Entity(), {} );
+}
+
+void World::Save( SerializationArchive& archive )
+{
+    archive.SerializeValue( m_store );
+    for ( const SystemEntry& entry : m_systems )
+        entry.system->Save( archive );
+}
+
+bool World::Load( SerializationArchive& archive )
+{
+    Vector<Entity> entities;
+    CollectLiveEntities( entities );
+    for ( const Entity ent : entities )
+        RemoveEntity( ent );
+    const bool isLoaded = archive.SerializeValue( m_store );
+    entities.clear();
+    CollectLiveEntities( entities );
+    m_entityCount += entities.size();
+    for ( const SystemEntry& entry : m_systems )
+        if ( isLoaded )
+            entry.system->Load( archive );
+    return isLoaded;
+}
+
+void World::RemoveListener( WorldListener& listener )
+{
+    const auto place = std::ranges::find( m_listeners, &listener );
+    if ( place != m_listeners.end() )
+        m_listeners.erase( place );
+}
+
+void World::NotifyEntitySpawned( Entity ent )
+{
+    for ( WorldListener* listener : m_listeners )
+        listener->OnEntitySpawned( *this, ent );
+}
+
+void World::NotifyEntityRemoved( Entity ent )
+{
+    for ( WorldListener* listener : m_listeners )
+        listener->OnEntityRemoved( *this, ent );
+}
+
+void World::AnnounceComponents( ComponentManagerBase& manager )
+{
+    const auto announce = [this, id = manager.m_componentId]<class Event>( Event event )
+    {
+        event.componentId = id;
+        m_eventBuses.m_componentBus.Send( event, id );
+        m_eventBuses.m_systemBus.Send( event );
+    };
+    manager.m_createdCallbacks.Add(
+        [=]( Entity ent, void* ) { announce( ComponentCreatedEvent{ { ent } } ); } );
+    manager.m_removedCallbacks.Add(
+        [=]( Entity ent, void* ) { announce( ComponentRemovedEvent{ { ent } } ); } );
+    m_componentSerializer.RegisterDirect( manager );
+}
+
+} // namespace Vorl

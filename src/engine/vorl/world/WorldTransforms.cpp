@@ -1,0 +1,47 @@
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+void World::SetWorldTransform( Entity ent, const Math::Transform& world )
+{
+    const auto [transform, link] = GetComponents<TransformComponent, const ParentComponent>( ent );
+    VORL_ASSERT( transform );
+    if ( !transform )
+        return;
+    const Optional<Math::Transform> parent = link ? FindParentTransform( m_store, *link ) : std::nullopt;
+    transform->local = parent ? Math::Transform::ToLocal( *parent, world ) : world;
+}
+
+void World::UpdateWorldTransform( Entity ent )
+{
+    CheckAccess<TransformComponent, const ParentComponent>();
+    SmallVector<Entity, 8> chain( 1, ent );
+    m_hierarchy.VisitParents( ent,
+        [&]( Entity parent )
+        {
+            chain.push_back( parent );
+            return true;
+        } );
+    for ( ; !chain.empty(); chain.pop_back() )
+    {
+        const auto [transform, link] =
+            m_store.GetComponents<TransformComponent, const ParentComponent>( chain.back() );
+        if ( !transform )
+            continue;
+        const Optional<Math::Transform> parent = link ? FindParentTransform( m_store, *link ) : std::nullopt;
+        transform->world = parent ? Math::Transform::Combine( *parent, transform->local ) : transform->local;
+    }
+}
+
+Math::Transform World::GetWorldTransform( Entity ent )
+{
+    UpdateWorldTransform( ent );
+    const TransformComponent* const transform = m_store.GetComponent<const TransformComponent>( ent );
+    VORL_ASSERT( transform );
+    return transform ? transform->world : Math::Transform();
+}
+
+} // namespace Vorl
