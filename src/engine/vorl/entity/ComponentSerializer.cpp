@@ -10,8 +10,9 @@ namespace Vorl
 
 void ComponentSerializer::Register( TypeHash componentType, const FuncPack& funcPack )
 {
+    // Types without fields are not made to be stored.
     const Type* const stored = GetTypeRegistry().FindType( funcPack.m_typeHash );
-    if ( stored && !stored->IsLayoutOptimal( false ) )
+    if ( stored && !stored->GetFields().empty() && !stored->IsLayoutOptimal( false ) )
     {
         const Message message( "Component ", stored->GetName(), " is not fully serializable." );
         Assert( message );
