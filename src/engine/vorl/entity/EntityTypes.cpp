@@ -1,4 +1,3 @@
-#include <vorl/entity/CompContainer.h>
 #include <vorl/entity/Ecs.h>
 #include <vorl/entity/EcsContext.h>
 #include <vorl/entity/LinearEcs.h>
@@ -43,6 +42,6 @@ void EntityManager::Describe( TypeBuilder<EntityManager>& type )
     type.Field( "generations", &EntityManager::m_generations );
 }
 
-static const bool s_filed = FileTypes<Entity, EntityManager, EcsContext, CompContainer, Ecs, LinearEcs>();
+static const bool s_filed = FileTypes<Entity, EntityManager, EcsContext, Ecs, LinearEcs>();
 
 } // namespace Vorl
