@@ -10,6 +10,23 @@
 
 using namespace Vorl;
 
+namespace
+{
+/// The task scheduler with so many workers.
+struct Scheduler
+{
+    explicit Scheduler( int threadCount )
+    {
+        GetConfigVarRegistry()
+            ->Find( "task_scheduler_thread_count" )
+            ->SetFromString( std::to_string( threadCount ) );
+        InitTaskScheduler();
+    }
+
+    ~Scheduler() { ShutdownTaskScheduler(); }
+};
+} // namespace
+
 /// One empty task submitted and awaited, with Boost's pool and with the task scheduler.
 static void TaskBoostPool( benchmark::State& state )
 {
@@ -22,10 +39,9 @@ BENCHMARK( TaskBoostPool )->UseRealTime();
 
 static void Task( benchmark::State& state )
 {
-    InitTaskScheduler();
+    const Scheduler scheduler( 8 );
     for ( auto _ : state )
         RunTaskAsync( PRIORITY_DEFAULT, [] {} ).get();
-    ShutdownTaskScheduler();
 }
 
 BENCHMARK( Task )->UseRealTime();
@@ -48,7 +64,7 @@ BENCHMARK( ManyTasksBoostPool )->UseRealTime();
 
 static void ManyTasks( benchmark::State& state )
 {
-    InitTaskScheduler();
+    const Scheduler scheduler( 8 );
     for ( auto _ : state )
     {
         collect::Futures futures;
@@ -57,7 +73,6 @@ static void ManyTasks( benchmark::State& state )
         for ( boost::future<void>& future : futures )
             future.get();
     }
-    ShutdownTaskScheduler();
 }
 
 BENCHMARK( ManyTasks )->UseRealTime();
@@ -65,10 +80,7 @@ BENCHMARK( ManyTasks )->UseRealTime();
 /// A loop that computes, on as many threads as the argument says.
 static void ParallelLoop( benchmark::State& state )
 {
-    GetConfigVarRegistry()
-        ->Find( "task_scheduler_thread_count" )
-        ->SetFromString( std::to_string( state.range( 0 ) ) );
-    InitTaskScheduler();
+    const Scheduler scheduler( int( state.range( 0 ) ) );
     Vector<double> items( 80000 );
     for ( auto _ : state )
         parallel_for(
@@ -79,7 +91,6 @@ static void ParallelLoop( benchmark::State& state )
                     item = std::sin( item + step );
             },
             GetDefaultTaskExecutor() );
-    ShutdownTaskScheduler();
 }
 
 BENCHMARK( ParallelLoop )->Arg( 1 )->Arg( 8 )->UseRealTime()->Unit( benchmark::kMillisecond );

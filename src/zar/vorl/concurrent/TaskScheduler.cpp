@@ -113,15 +113,14 @@ private:
     /// False, and the task is still the caller's, when there is nobody who would run it.
     bool Enqueue( int priority, Executor::work& task )
     {
-        {
-            const std::lock_guard lock( m_mutex );
-            if ( !m_open )
-                return false;
-            if ( m_workerCount == 0 )
-                StartWorkers();
-            m_tasks[priority].push_back( std::move( task ) );
-        }
-        m_wake.notify_one();
+        std::unique_lock lock( m_mutex );
+        if ( !m_open )
+            return false;
+        if ( m_workerCount == 0 )
+            StartWorkers();
+        m_tasks[priority].push_back( std::move( task ) );
+        ++m_taskCount;
+        WakeWorkers( lock );
         return true;
     }
 
@@ -138,6 +137,7 @@ private:
             {
                 task = std::move( tasks.front() );
                 tasks.pop_front();
+                --m_taskCount;
                 return true;
             }
         return false;
@@ -147,6 +147,38 @@ private:
     {
         for ( const int count = std::max( g_threadCount.Get(), 1 ); m_workerCount < count; ++m_workerCount )
             m_threads.emplace_back( [this, index = m_workerCount] { Work( index ); } );
+    }
+
+    /// Wakes workers for the tasks that nobody is about to take, and gives the lock back. Waking one costs more
+    /// than many a task, so that there are never more of them on their way than are awake.
+    void WakeWorkers( std::unique_lock<std::mutex>& lock )
+    {
+        const int awake = m_workerCount - m_sleeperCount;
+        const int count =
+            std::min( { m_taskCount - m_watcherCount, m_sleeperCount, awake + 1 } ) - m_wakingCount;
+        m_wakingCount += std::max( count, 0 );
+        lock.unlock();
+        for ( int index = 0; index < count; ++index )
+            m_wake.notify_one();
+    }
+
+    /// Looks out for the next task, which often comes before a worker would have fallen asleep.
+    void Watch( std::unique_lock<std::mutex>& lock )
+    {
+        ++m_watcherCount;
+        lock.unlock();
+        for ( int look = 0; look < 50 && m_taskCount == 0; ++look )
+            std::this_thread::yield();
+        lock.lock();
+        --m_watcherCount;
+    }
+
+    void Sleep( std::unique_lock<std::mutex>& lock )
+    {
+        ++m_sleeperCount;
+        m_wake.wait( lock );
+        --m_sleeperCount;
+        m_wakingCount = std::max( m_wakingCount - 1, 0 );
     }
 
     void Work( int index )
@@ -159,6 +191,9 @@ private:
             Executor::work task;
             while ( !Take( task ) )
             {
+                Watch( lock );
+                if ( m_taskCount != 0 )
+                    continue;
                 if ( m_ending )
                 {
                     // Whoever is still at work takes care of the tasks that it adds itself.
@@ -166,9 +201,9 @@ private:
                         m_open = false;
                     return;
                 }
-                m_wake.wait( lock );
+                Sleep( lock );
             }
-            lock.unlock();
+            WakeWorkers( lock );
             Run( task );
             task = Executor::work(); // what it holds is not let go under the lock
             lock.lock();
@@ -179,8 +214,12 @@ private:
     std::mutex m_mutex; ///< guards what follows, apart from m_threads
     std::condition_variable m_wake;
     Array<Deque<Executor::work>, PRIORITY_COUNT> m_tasks;
+    std::atomic<int> m_taskCount = 0; ///< changed under the lock, as m_open
     int m_workerCount = 0;
-    std::atomic<bool> m_open = false; ///< changed under the lock
+    int m_sleeperCount = 0;
+    int m_wakingCount = 0; ///< sleepers that have been woken and are not up yet
+    int m_watcherCount = 0;
+    std::atomic<bool> m_open = false;
     bool m_ending = false;
     Vector<std::thread> m_threads;
 };
