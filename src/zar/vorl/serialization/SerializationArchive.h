@@ -78,8 +78,8 @@ public:
     /// A text under a name, with the same rule. That it is missing when reading is logged.
     bool SerializeString( const char* name, UtfString& text );
 
-    /// Calls a function that stores several values as one thing. What it throws is treated like what goes wrong in
-    /// a value under a name.
+    /// Calls a function that stores several values as one thing. What it throws is treated like what goes wrong
+    /// in a value under a name.
     bool TrySerialize( const std::function<void()>& serialize );
 
     /// The fields of an object and of its bases, as part of the value that is being written or read.
