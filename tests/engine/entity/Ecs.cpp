@@ -158,6 +158,14 @@ TEST_F( EcsTest, SurvivesListenersThatMeddle )
     EXPECT_FALSE( m_store.RemoveComponent<Label>( ent ) );
     EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "GetEntitySignature( ent ) == currentSignature" } );
     EXPECT_EQ( m_store.GetEntitySignature( ent ), m_store.BuildComponentSignature<Label>() );
+
+    // The entity goes all the same, and leaves nothing in a group.
+    const Entity other = m_store.CreateEntityWith( Points(), Label() );
+    EXPECT_TRUE( m_store.RemoveEntity( other ) );
+    EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "GetEntitySignature( ent ) == currentSignature" } );
+    m_store.VisitStorageGroups( m_store.BuildComponentSignature<Label>(), {},
+        [&]( DefaultEcsGroup& group )
+        { group.ForEach<>( [&]( Entity left ) { EXPECT_EQ( left, ent ); } ); } );
 }
 
 TEST_F( EcsTest, EntitiesShareValues )

@@ -20,7 +20,7 @@ struct StorageGroupId
 };
 
 /// The components of all entities of the same make. Entities have dense slots, in which the last one takes
-/// the place of one that goes. Slots are cut into pages, and in a page the values of a type stand side by side:
+/// the place of one that goes. Slots are cut into pages, in which the values of a type stand side by side:
 ///
 ///     group.ForEach<const VelocityComponent, TransformComponent>(
 ///         []( Entity ent, const VelocityComponent& velocity, TransformComponent& transform ) { ... } );
@@ -33,8 +33,8 @@ public:
     /// What the components of a page's entities take at most.
     static constexpr int cPageSize = 16384;
 
-    /// Every component type must have its manager. That a page is too small for one entity with all of them is
-    /// reported; GetEntitiesPerPage is 0 then, and nothing can be added.
+    /// Every component type must have its manager. That a page is too small for one entity with all of them
+    /// is reported; GetEntitiesPerPage is 0 then, and nothing can be added.
     DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id );
     ~DefaultEcsGroup();
 
@@ -181,7 +181,7 @@ void DefaultEcsGroup::VisitPages( int first, int last, Function&& function )
     VORL_ASSERT( missing.IsEmpty() );
     if ( !missing.IsEmpty() )
         return;
-    const std::uint32_t version = m_ecs.GetVersion();
+    [[maybe_unused]] const std::uint32_t version = m_ecs.GetVersion();
     for ( int page = last - 1; page >= first; --page )
     {
         const int count = std::min( m_entitiesPerPage, m_entityCount - page * m_entitiesPerPage );

@@ -64,13 +64,12 @@ bool Ecs::RemoveComponents( Entity ent, const ComponentMask& components )
 
 void Ecs::RemoveAllComponents( Entity ent )
 {
-    if ( !AnnounceRemoval( ent, GetEntitySignature( ent ) ) )
-        return;
-    EntityInfo& info = *m_entityInfoVec.Find( ent );
-    const DefaultEcsGroup* const former = info.m_group;
+    AnnounceRemoval( ent, GetEntitySignature( ent ) );
+    EntityInfo* const info = m_entityInfoVec.Find( ent );
+    const DefaultEcsGroup* const former = info ? info->m_group : nullptr;
     if ( !former )
         return;
-    MoveToGroup( ent, info, nullptr );
+    MoveToGroup( ent, *info, nullptr );
     for ( const SharedComponentHash hash : former->GetId().m_sharedComponentHashVec )
         ReleaseSharedComponent( hash );
 }
@@ -216,23 +215,24 @@ const void* Ecs::GetSharedComponent( SharedComponentHash hash ) const
     return it != m_sharedComponentMap.end() ? it->second.m_value.Get().value : nullptr;
 }
 
-const Vector<DefaultEcsGroup*>& Ecs::GetCandidateGroups(
-    const ComponentMask& include, const ComponentMask& exclude ) const
+int Ecs::FindLeastUsedComponent( const ComponentMask& include, const ComponentMask& exclude ) const
 {
     if ( !( include & exclude ).IsEmpty() )
         Assert( "Include and exclude mask overlap" );
-    // Those of the component that the fewest groups have.
-    static const Vector<DefaultEcsGroup*> s_none;
-    const Vector<DefaultEcsGroup*>* fewest = nullptr;
+    int best = -1;
+    std::size_t bestCount = std::size_t( -1 );
     ForEachSetBit( include,
         [&]( int id )
         {
-            const auto& groups =
-                std::size_t( id ) < m_componentGroupsVec.size() ? m_componentGroupsVec[id] : s_none;
-            if ( !fewest || groups.size() < fewest->size() )
-                fewest = &groups;
+            const std::size_t count =
+                std::size_t( id ) < m_componentGroupsVec.size() ? m_componentGroupsVec[id].size() : 0;
+            if ( count < bestCount )
+            {
+                best = count > 0 ? id : -1;
+                bestCount = count;
+            }
         } );
-    return fewest ? *fewest : s_none;
+    return best;
 }
 
 bool Ecs::HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some )

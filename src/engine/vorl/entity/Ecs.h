@@ -77,8 +77,8 @@ public:
     void VisitStorageGroupsMatching(
         Vector<DefaultEcsGroup*>& groups, const ComponentMask& include, const ComponentMask& exclude ) const;
 
-    /// Calls the function with ( Entity, Components&... ) for every entity that has them; `const` ones are only
-    /// read. The visit goes from the last entity of a group to the first.
+    /// Calls the function with ( Entity, Components&... ) for every entity that has them; `const` ones are
+    /// only read. The visit goes from the last entity of a group to the first.
     template<class... Components, class Function>
     void Visit( Function&& function )
     {
@@ -98,7 +98,7 @@ private:
 
     SavedForm GetSavedForm() const override { return { "Vector_TypeHash", "TypeHash", false }; }
 
-    /// The group of an identity, made when it is the first of its kind; null, with a report, when it cannot be.
+    /// The group of an identity, made for the first of its kind; null, with a report, when it cannot be.
     DefaultEcsGroup* GetOrCreateStorageGroup( const StorageGroupId& id );
     /// Announces what goes and moves the entity to the group of its new signature. False, with a report, when
     /// there can be no such group.
@@ -108,8 +108,8 @@ private:
     /// Moves an entity's components to another group, or destroys them.
     void MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
     void ReleaseSharedComponent( SharedComponentHash hash );
-    const Vector<DefaultEcsGroup*>& GetCandidateGroups(
-        const ComponentMask& include, const ComponentMask& exclude ) const;
+    /// The component of `include` that the fewest groups have; -1 when one of them, or `include`, has none.
+    int FindLeastUsedComponent( const ComponentMask& include, const ComponentMask& exclude ) const;
     static bool HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some );
 
     UnorderedMap<StorageGroupId, UniquePtr<DefaultEcsGroup>> m_signatureToGroupMap;
@@ -135,10 +135,15 @@ template<class Function>
 void Ecs::VisitStorageGroups( const ComponentMask& include, const ComponentMask& exclude, Function&& function,
     const SharedComponentHashes& shared ) const
 {
-    for ( DefaultEcsGroup* const group : GetCandidateGroups( include, exclude ) )
-        if ( ( group->GetSignature() & ( include | exclude ) ) == include &&
-             HasAll( group->GetId().m_sharedComponentHashVec, shared ) )
-            function( *group );
+    const int id = FindLeastUsedComponent( include, exclude );
+    // The function may make entities that need new groups.
+    for ( std::size_t i = 0; id >= 0 && i < m_componentGroupsVec[id].size(); ++i )
+    {
+        DefaultEcsGroup& group = *m_componentGroupsVec[id][i];
+        if ( ( group.GetSignature() & ( include | exclude ) ) == include &&
+             HasAll( group.GetId().m_sharedComponentHashVec, shared ) )
+            function( group );
+    }
 }
 
 } // namespace Vorl

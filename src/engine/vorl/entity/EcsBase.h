@@ -93,7 +93,7 @@ public:
 
     ComponentManagerBase* FindComponentManager( TypeHash typeHash ) const;
 
-    /// The manager of a type that must be registered: that it is not is reported and throws std::out_of_range.
+    /// The manager of a type that must be registered: if not, it is reported and throws std::out_of_range.
     template<class Component>
     ComponentManagerBase& RequireComponentManager() const
     {
@@ -126,7 +126,8 @@ public:
     /// A new entity without components. From any thread.
     Entity CreateEntity();
 
-    /// Makes a handle of another store live in this one. A live entity that has its index goes, with a report.
+    /// Makes a handle of another store live in this one. A live entity with the same index goes, which is
+    /// reported.
     Entity CreateEntityWithId( Entity id );
 
     /// From any thread.
@@ -142,7 +143,8 @@ public:
     void CollectLiveEntities( Vector<Entity>& entities ) const;
 
     /// Write the entities that have components, and add those of another store under their own handles. What
-    /// goes wrong is treated as by SerializationArchive::TrySerialize, after what was added has been removed again.
+    /// goes wrong is treated as by SerializationArchive::TrySerialize, after what was added has been removed
+    /// again.
     bool Save( SerializationArchive& archive );
     bool Load( SerializationArchive& archive );
 
@@ -171,7 +173,8 @@ public:
     }
 
     /// Adds a component and returns its memory, in which the caller constructs it and then announces it with
-    /// NotifyComponentCreated of its manager. Null when the entity has it already; what cannot be is reported.
+    /// NotifyComponentCreated of its manager. Null when the entity has it already, and with a report when it
+    /// cannot have it.
     void* CreateComponent( Entity ent, int componentId );
 
     /// Adds a component with its default value and announces it.
