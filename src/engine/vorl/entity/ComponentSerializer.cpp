@@ -40,19 +40,6 @@ void ComponentSerializer::RegisterDirect( const ComponentManagerBase& manager )
     Register( manager.m_typeHash, funcPack );
 }
 
-int ComponentSerializer::GetComponentId( TypeHash typeHash ) const
-{
-    const auto it = m_typeHashToFuncPackMap.find( typeHash );
-    VORL_ASSERT( it != m_typeHashToFuncPackMap.end() );
-    return it != m_typeHashToFuncPackMap.end() ? it->second.m_componentId : -1;
-}
-
-bool ComponentSerializer::IsDirect( TypeHash typeHash ) const
-{
-    const FuncPack* const funcPack = FindPack( typeHash );
-    return funcPack && funcPack->m_isDirect;
-}
-
 const FuncPack* ComponentSerializer::FindPack( TypeHash typeHash ) const
 {
     const auto it = m_typeHashToFuncPackMap.find( typeHash );

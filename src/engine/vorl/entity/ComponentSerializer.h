@@ -36,12 +36,6 @@ public:
     /// Lets templates store a component type as it is.
     void RegisterDirect( const ComponentManagerBase& manager );
 
-    /// The id of a component type or of its description; an unknown one is reported and gives -1.
-    int GetComponentId( TypeHash typeHash ) const;
-
-    /// Whether templates store the type as it is; false for one without a pack.
-    bool IsDirect( TypeHash typeHash ) const;
-
     /// Applies what a template says of a component to an entity. False, with a report, without a pack.
     bool Unpack( int componentId, Entity ent, World* world, const EntityTemplate* source ) const;
 
