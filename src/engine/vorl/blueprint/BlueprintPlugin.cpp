@@ -1,0 +1,75 @@
+#include <vorl/blueprint/EntityBlueprint.h>
+#include <vorl/data/PTreeReaderKvp.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/io/Path.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/ResourcePlugin.h>
+#include <vorl/serialization/TextSerializer.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+class BlueprintPlugin final : public ResourcePluginOf<EntityBlueprint>
+{
+public:
+    BlueprintPlugin()
+        : ResourcePluginOf( { "blueprint" } )
+    {
+    }
+
+private:
+    UtfString GetResourceName( UtfStringView path ) const override
+    {
+        return GetFileNameWithoutExtension( path );
+    }
+
+    bool Prepare( EntityBlueprint& blueprint, MemoryStream& file ) override
+    {
+        PTree tree;
+        if ( !PTreeReaderKvp( tree ).Read( UtfStringView( file.GetData(), file.GetSize() ) ) )
+            return false;
+        TextSerializer archive( tree );
+        if ( !archive.HasValue( GetTypeName<EntityBlueprint>() ) )
+            throw std::runtime_error( "there is no EntityBlueprint in it" );
+        EntityBlueprint read( blueprint.GetName() );
+        if ( !archive.SerializeValue( read ) )
+            return false;
+        // The name stays that of the file: by this one others find it again.
+        if ( read.GetName() != blueprint.GetName() && IsLoggingEnabled() )
+            LogWithLocation( Message( "Blueprint `", blueprint.GetName().View(), "` is called `",
+                read.GetName().View(), "` in its file" ) );
+        blueprint.m_template = std::move( read.m_template );
+        AddDependencies( blueprint, blueprint.m_template );
+        return true;
+    }
+
+    void Unload( EntityBlueprint& blueprint ) override { blueprint.m_template = EntityTemplate(); }
+
+    /// The bases of a template and of those below it have to be loaded first. So a blueprint that leads back to
+    /// itself is found.
+    static void AddDependencies( EntityBlueprint& blueprint, const EntityTemplate& part )
+    {
+        for ( const SharedPtr<EntityBlueprint>& base : part.m_baseBlueprints )
+            blueprint.AddDependency<EntityBlueprint>( base->GetNameId() );
+        for ( const SharedPtr<EntityTemplate>& child : part.m_children )
+            AddDependencies( blueprint, *child );
+    }
+};
+
+const bool s_filed = FileResourcePlugin<BlueprintPlugin>();
+
+} // namespace
+
+SharedPtr<EntityBlueprint> GetBlueprint( IdString name )
+{
+    SharedPtr<EntityBlueprint> blueprint = ResourceManager::Instance()->Load<EntityBlueprint>( name );
+    if ( !blueprint )
+        Assert( Message( "Blueprint doesn't exist: ", name.GetString() ) );
+    return blueprint;
+}
+
+} // namespace Vorl

@@ -1,0 +1,288 @@
+#include <vorl/blueprint/Spawning.h>
+
+#include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/world/AttachmentDesc.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// So many entities can hang under each other; files could ask for any number.
+constexpr int cMaxDepth = 1000;
+
+/// How templates are turned into entities, apart from the template itself.
+struct SpawnOptions
+{
+    ComponentMask mask;
+    ComponentMask childMask = mask;
+    bool withChildren = true;
+    SharedPtr<EntityBlueprint> blueprint = nullptr; ///< that the template belongs to, if it does
+    const Math::Transform* transform = nullptr;     ///< of a new entity
+    int depth = 0;                                  ///< how many of the entities above come from templates
+};
+
+/// One entity being made from a template.
+class Instantiation
+{
+public:
+    Instantiation( World& world, Entity ent, const EntityTemplate& source, const SpawnOptions& options )
+        : m_world( world )
+        , m_store( world.GetStore() )
+        , m_ent( ent )
+        , m_source( source )
+        , m_options( options )
+    {
+    }
+
+    void Run()
+    {
+        m_world.GetAccessChecker().CheckWriteAccess( ~ComponentMask() );
+        VORL_ASSERT( m_world.IsAlive( m_ent ) );
+        if ( !m_world.IsAlive( m_ent ) )
+            return;
+        FindComponents();
+        AddComponents();
+        Announce();
+        if ( m_options.withChildren )
+            AddChildren();
+        if ( m_world.IsAlive( m_ent ) ) // callbacks may have removed it
+            m_world.NotifyEntitySpawned( m_ent );
+    }
+
+private:
+    void FindComponents()
+    {
+        Vector<TypeHash> types;
+        m_source.GetComponentTypes( types, true );
+        for ( const TypeHash type : types )
+        {
+            const FuncPack* const pack = m_world.GetComponentSerializer().FindPack( type );
+            if ( pack && m_options.mask.Test( pack->m_componentId ) )
+                ( pack->m_isDirect ? m_copied : m_described ).Set( pack->m_componentId );
+        }
+    }
+
+    /// Adds all components at once, so that the entity changes its place in the store only once.
+    void AddComponents()
+    {
+        ComponentMask added = m_copied;
+        if ( m_options.transform )
+            added.Set( m_store.GetComponentId<TransformComponent>() );
+        if ( m_options.blueprint )
+        {
+            if ( !m_store.IsComponentRegistered<BlueprintComponent>() )
+                m_store.RegisterComponent<BlueprintComponent>();
+            added.Set( m_store.GetComponentId<BlueprintComponent>() );
+        }
+        m_store.SetSignature( m_ent, m_store.GetEntitySignature( m_ent ) | added );
+
+        if ( m_options.blueprint )
+            if ( auto* const component = m_store.GetComponent<BlueprintComponent>( m_ent ) )
+                component->blueprint.resource = m_options.blueprint;
+        if ( m_options.transform )
+            if ( auto* const component = m_store.GetComponent<TransformComponent>( m_ent ) )
+                component->local = *m_options.transform;
+        ForEachSetBit( m_copied,
+            [this]( int id )
+            {
+                const Type& type = m_store.GetComponentManager( id )->GetComponentType();
+                if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_WRITE ) )
+                    CopyInto( component, type, m_source.FindComponent( type.GetHash(), true ) );
+            } );
+        if ( m_options.transform )
+            m_copied.Set( m_store.GetComponentId<TransformComponent>() );
+        if ( m_copied.Test( m_store.GetComponentId<TransformComponent>() ) )
+            m_world.UpdateWorldTransform( m_ent );
+    }
+
+    /// In the order of the component managers, which add the components that the template only describes.
+    void Announce()
+    {
+        SmallVector<int, 32> ids;
+        m_store.VisitComponentManagers(
+            [&]( int id, const ComponentManagerBase& )
+            {
+                if ( m_copied.Test( id ) || m_described.Test( id ) )
+                    ids.push_back( id );
+            } );
+        for ( const int id : ids )
+            if ( m_described.Test( id ) )
+                m_world.GetComponentSerializer().Unpack( id, m_ent, &m_world, &m_source );
+            else if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_READ ) )
+                m_store.GetComponentManager( id )->NotifyComponentCreated( m_ent, component );
+    }
+
+    void AddChildren()
+    {
+        SpawnOptions options{ .mask = m_options.childMask };
+        options.depth = m_options.depth + 1;
+        for ( const SharedPtr<EntityTemplate>& source : m_source.GetChildren( true ) )
+        {
+            if ( options.depth == cMaxDepth )
+                return Assert( "ERROR: a template has too many entities under each other!" );
+            const Entity child = m_world.IsAlive( m_ent ) ? m_world.CreateEntity() : Entity();
+            if ( !child.IsValid() )
+                return;
+            const AttachmentDesc* const place = source->FindComponent<AttachmentDesc>();
+            m_world.AttachToParent( child, m_ent, place ? IdString( place->attachment ) : IdString() );
+            Instantiation( m_world, child, *source, options ).Run();
+        }
+    }
+
+    World& m_world;
+    Ecs& m_store;
+    const Entity m_ent;
+    const EntityTemplate& m_source;
+    const SpawnOptions& m_options;
+    ComponentMask m_copied;    ///< the components that the template has
+    ComponentMask m_described; ///< those that it has a description of
+};
+
+Entity Instantiate( World& world, Entity ent, const EntityTemplate& source, const SpawnOptions& options )
+{
+    Instantiation( world, ent, source, options ).Run();
+    return ent;
+}
+
+Entity Instantiate( World& world, Entity ent, SharedPtr<EntityBlueprint> blueprint, SpawnOptions options )
+{
+    if ( !blueprint )
+    {
+        Assert( "Missing blueprint " );
+        blueprint = GetBlueprint( "error" );
+    }
+    static const EntityTemplate s_nothing;
+    const EntityTemplate& source = blueprint ? blueprint->m_template : s_nothing;
+    options.blueprint = std::move( blueprint );
+    return Instantiate( world, ent, source, options );
+}
+
+Entity CreateEntity( World& world )
+{
+    const Entity ent = world.CreateEntity();
+    if ( !ent.IsValid() && IsLoggingEnabled() )
+    {
+        Vector<Entity> entities;
+        world.CollectLiveEntities( entities );
+        LogWithLocation( Message( "SpawnEntity: entity is not alive : ", ent.GetId() ) );
+        LogWithLocation( Message( "SpawnEntity: entity count with non-empty signature ", entities.size() ) );
+        LogWithLocation( Message( "SpawnEntity: all entity counter : ", world.GetEntityCount() ) );
+    }
+    return ent;
+}
+
+Entity CreateChild( World& world, Entity parent, IdString attachment )
+{
+    if ( !parent.IsValid() )
+        Assert( "parent.IsValid()" );
+    const Entity ent = CreateEntity( world );
+    world.AttachToParent( ent, parent, attachment );
+    return ent;
+}
+
+/// The place in the world that an offset from an entity leads to.
+Math::Transform GetPlaceAt( World& world, Entity target, const Math::Transform& offset )
+{
+    if ( !target.IsValid() )
+        Abort( "target.IsValid()" );
+    world.GetOrCreateComponent<TransformComponent>( target );
+    return Math::Transform::Combine( world.GetWorldTransform( target ), offset );
+}
+
+} // namespace
+
+Entity SpawnEntity( World& world, const Math::Transform& transform )
+{
+    const Entity ent = CreateEntity( world );
+    world.AddComponent( ent, TransformComponent{ transform, transform } );
+    return ent;
+}
+
+Entity SpawnAt( World& world, Entity target, const Math::Transform& offset )
+{
+    return SpawnEntity( world, GetPlaceAt( world, target, offset ) );
+}
+
+Entity SpawnFromTemplate(
+    World& world, const EntityTemplate& source, const Math::Transform& transform, const ComponentMask& mask )
+{
+    return Instantiate( world, CreateEntity( world ), source, { .mask = mask, .transform = &transform } );
+}
+
+Entity SpawnFromBlueprint( World& world, const SharedPtr<EntityBlueprint>& blueprint,
+    const Math::Transform& transform, const ComponentMask& mask )
+{
+    return Instantiate( world, CreateEntity( world ), blueprint, { .mask = mask, .transform = &transform } );
+}
+
+Entity SpawnFromBlueprint( World& world, IdString blueprint, const Math::Transform& transform )
+{
+    return SpawnFromBlueprint( world, GetBlueprint( blueprint ), transform );
+}
+
+Entity SpawnAtFromBlueprint(
+    World& world, const SharedPtr<EntityBlueprint>& blueprint, Entity target, const Math::Transform& offset )
+{
+    return SpawnFromBlueprint( world, blueprint, GetPlaceAt( world, target, offset ) );
+}
+
+Entity SpawnAtFromBlueprint( World& world, IdString blueprint, Entity target, const Math::Transform& offset )
+{
+    return SpawnAtFromBlueprint( world, GetBlueprint( blueprint ), target, offset );
+}
+
+Entity SpawnChildFromTemplate( World& world, const EntityTemplate& source, Entity parent, IdString attachment,
+    const Math::Transform& transform, const ComponentMask& mask )
+{
+    return Instantiate(
+        world, CreateChild( world, parent, attachment ), source, { .mask = mask, .transform = &transform } );
+}
+
+Entity SpawnChild( World& world, const SharedPtr<EntityBlueprint>& blueprint, Entity parent,
+    IdString attachment, const Math::Transform& transform, const ComponentMask& mask )
+{
+    if ( !blueprint )
+        Assert( "!blueprint.IsNull()" );
+    return Instantiate( world, CreateChild( world, parent, attachment ), blueprint,
+        { .mask = mask, .transform = &transform } );
+}
+
+void InstantiateTemplate( World& world, Entity ent, const EntityTemplate& source, const ComponentMask& mask,
+    bool withChildren, const ComponentMask* childMask )
+{
+    Instantiate( world, ent, source,
+        { .mask = mask, .childMask = childMask ? *childMask : mask, .withChildren = withChildren } );
+}
+
+void InstantiateBlueprint( World& world, Entity ent, const SharedPtr<EntityBlueprint>& blueprint,
+    const ComponentMask& mask, bool withChildren )
+{
+    Instantiate( world, ent, blueprint, { .mask = mask, .withChildren = withChildren } );
+}
+
+void PackEntity( World& world, Entity ent, EntityTemplate& target )
+{
+    Ecs& store = world.GetStore();
+    ForEachSetBit( store.GetEntitySignature( ent ),
+        [&]( int id )
+        {
+            const FuncPack* const pack = world.GetComponentSerializer().FindPack( id );
+            const Type& type = store.GetComponentManager( id )->GetComponentType();
+            if ( !pack || type.GetFlags() & TF_NO_LAYOUT_CHECK )
+                return;
+            if ( !pack->m_isDirect )
+                return pack->m_packFunc( ent, &world, &target );
+            target.AddComponent( type.GetHash() );
+            CopyInto( target.m_components.FindComponent( type.GetHash() ), type,
+                world.GetComponent( ent, id, COMPONENT_READ ) );
+        } );
+}
+
+} // namespace Vorl

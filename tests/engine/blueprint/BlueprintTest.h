@@ -1,0 +1,76 @@
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+
+#include <gmock/gmock.h>
+
+#include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
+#include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/blueprint/Spawning.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/vfs/DiskArchive.h>
+#include <vorl/vfs/Vfs.h>
+
+namespace Vorl
+{
+
+struct Points
+{
+    int points = 100;
+
+    static void Describe( TypeBuilder<Points>& type ) { type.Field( "points", &Points::points ); }
+};
+
+struct LabelComponent
+{
+    UtfString text = "a text too long to be kept inside the string itself";
+
+    static void Describe( TypeBuilder<LabelComponent>& type ) { type.Field( "text", &LabelComponent::text ); }
+};
+
+struct Armor
+{
+    static void Describe( TypeBuilder<Armor>& ) {}
+};
+
+struct NoComponent
+{
+    explicit NoComponent( int ) {}
+
+    static void Describe( TypeBuilder<NoComponent>& ) {}
+};
+
+inline const bool g_testTypesFiled = FileTypes<Points, LabelComponent, Armor, NoComponent>();
+
+/// A folder with blueprint files and the resource manager that knows them. The manager is the process's own:
+/// each test needs names of its own.
+struct BlueprintTest : testing::Test
+{
+    BlueprintTest()
+    {
+        GetTypeRegistrar().RunAll( GetTypeRegistry() );
+        vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "" ) } } } );
+        ResourceManager::Instance()->Initialize( &vfs );
+    }
+
+    ~BlueprintTest() override { ResourceManager::Instance()->Shutdown(); }
+
+    /// Writes a file and waits until it is known.
+    void Write( const std::string& name, const std::string& text )
+    {
+        std::ofstream( folder / ".saved" ) << text;
+        std::filesystem::rename( folder / ".saved", folder / ( name + ".blueprint" ) );
+        while (
+            !ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<EntityBlueprint>() ) )
+            std::this_thread::yield();
+    }
+
+    TemporaryFolder folder;
+    ReportRecorder reports;
+    Vfs vfs;
+};
+
+} // namespace Vorl

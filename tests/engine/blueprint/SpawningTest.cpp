@@ -1,0 +1,251 @@
+#include <engine/blueprint/BlueprintTest.h>
+
+#include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/blueprint/SpawnCommands.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/serialization/BinarySerializer.h>
+#include <vorl/world/AttachmentDesc.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/WorldListener.h>
+
+using namespace Vorl;
+using testing::ElementsAre;
+
+namespace
+{
+
+/// A component that cannot be stored; templates hold a description of it.
+struct Sprite
+{
+    const char* image = nullptr;
+};
+
+struct SpriteDesc
+{
+    int image = 0;
+
+    static void Describe( TypeBuilder<SpriteDesc>& type ) { type.Field( "image", &SpriteDesc::image ); }
+};
+
+const bool s_typesFiled = FileTypes<SpriteDesc>();
+
+class SpriteManager final : public ComponentManagerBase
+{
+public:
+    void OnRegistered( World& world ) override { RegisterDescription<Sprite, SpriteDesc>( world, *this ); }
+
+    void Pack( const World& world, Entity ent, EntityTemplate& target )
+    {
+        const Sprite* const sprite = const_cast<World&>( world ).GetComponent<const Sprite>( ent );
+        target.AddComponent<SpriteDesc>()->image = int( sprite->image - cImages );
+    }
+
+    void Unpack( World& world, Entity ent, const EntityTemplate& source )
+    {
+        world.GetOrCreateComponent<Sprite>( ent )->image =
+            cImages + source.FindComponent<SpriteDesc>()->image;
+    }
+
+    static constexpr char cImages[] = "0123456789";
+};
+
+} // namespace
+
+struct SpawningTest
+    : BlueprintTest
+    , WorldListener
+{
+    SpawningTest()
+    {
+        world.RegisterComponent<LabelComponent>();
+        world.RegisterComponent<Points>();
+        world.RegisterComponent<Sprite>( MakeShared<SpriteManager>() );
+        world.AddListener( *this );
+        blueprint->m_template.AddComponent<Points>()->points = 1;
+    }
+
+    void OnEntitySpawned( World&, Entity ent ) override { spawned.push_back( ent ); }
+
+    void OnEntityRemoved( World&, Entity ) override {}
+
+    int GetPoints( Entity ent )
+    {
+        const Points* const points = world.GetComponent<const Points>( ent );
+        return points ? points->points : -1;
+    }
+
+    Math::Vector3 GetPosition( Entity ent )
+    {
+        return world.GetComponent<const TransformComponent>( ent )->world.position;
+    }
+
+    World world;
+    std::vector<Entity> spawned;
+    SharedPtr<EntityBlueprint> blueprint = MakeShared<EntityBlueprint>( "tested" );
+    const Math::Transform place{ .position = { 1, 2, 3 } };
+};
+
+TEST_F( SpawningTest, EntitiesGetWhatTheirTemplateAndItsBasesHave )
+{
+    std::string announced;
+    const auto announce = [&]( const char* name )
+    {
+        return [&, name]( Entity ent, void* )
+        {
+            announced += name;
+            if ( GetPoints( ent ) != 1 )
+                announced += "too early ";
+        };
+    };
+    world.GetStore().GetCreatedCallbacks<Points>().Add( announce( "Points " ) );
+    world.GetStore().GetCreatedCallbacks<LabelComponent>().Add( announce( "Label " ) );
+    world.GetStore().GetCreatedCallbacks<TransformComponent>().Add( announce( "Transform " ) );
+
+    const auto derived = MakeShared<EntityBlueprint>( "derived" );
+    derived->m_template.m_baseBlueprints = { blueprint };
+    derived->m_template.AddComponent<LabelComponent>()->text = "derived";
+    derived->m_template.AddComponent<SpriteDesc>()->image = 4;
+    derived->m_template.AddComponent<Armor>(); // which this world does not know
+    const Entity ent = SpawnFromBlueprint( world, derived, place );
+
+    EXPECT_EQ( announced, "Transform Label Points " );
+    EXPECT_EQ( spawned, std::vector{ ent } );
+    EXPECT_EQ( GetPosition( ent ), place.position );
+    EXPECT_EQ( world.GetComponent<const LabelComponent>( ent )->text, "derived" );
+    EXPECT_EQ( *world.GetComponent<const Sprite>( ent )->image, '4' );
+    EXPECT_EQ( world.GetComponent<const BlueprintComponent>( ent )->blueprint.Get(), derived.get() );
+
+    // Once more for the same entity: its components are replaced.
+    world.GetComponent<LabelComponent>( ent )->text = "changed";
+    InstantiateTemplate( world, ent, derived->m_template );
+    EXPECT_EQ( announced, "Transform Label Points Label Points " );
+    EXPECT_EQ( world.GetComponent<const LabelComponent>( ent )->text, "derived" );
+
+    derived->m_template.m_removedComponents.insert( GetTypeHash<Points>() );
+    const Entity other =
+        SpawnFromTemplate( world, derived->m_template, place, ~world.GetSignature<LabelComponent, Sprite>() );
+    EXPECT_EQ( GetPoints( other ), -1 );
+    EXPECT_EQ( world.GetEntitySignature( other ), world.GetSignature<TransformComponent>() );
+}
+
+TEST_F( SpawningTest, ChildrenHangUnderTheirEntity )
+{
+    const auto makeChild = []( EntityTemplate& parent, int points )
+    {
+        parent.m_children.push_back( MakeShared<EntityTemplate>() );
+        parent.m_children.back()->AddComponent<Points>()->points = points;
+        return parent.m_children.back();
+    };
+    const auto first = makeChild( blueprint->m_template, 2 );
+    makeChild( *first, 3 )->AddComponent<TransformComponent>()->local.position = { 10, 0, 0 };
+    first->AddComponent<AttachmentDesc>()->attachment = "hand";
+    first->AddComponent<TransformComponent>()->local.position = { 100, 0, 0 };
+    makeChild( *makeChild( blueprint->m_template, 4 ), 5 );
+
+    const Entity ent = SpawnFromBlueprint( world, blueprint, place );
+    std::vector<int> points;
+    for ( const Entity next : spawned )
+        points.push_back( GetPoints( next ) );
+    EXPECT_THAT( points, ElementsAre( 3, 2, 5, 4, 1 ) );
+    ASSERT_EQ( spawned.size(), 5 );
+    EXPECT_EQ( world.GetParentEntity( spawned[1] ), ent );
+    EXPECT_EQ( world.GetComponent<const ParentComponent>( spawned[1] )->attachment, "hand" );
+    EXPECT_EQ( GetPosition( spawned[0] ), Math::Vector3( 111, 2, 3 ) );
+    EXPECT_EQ( world.GetComponent<const TransformComponent>( spawned[2] ), nullptr );
+
+    const Entity child = SpawnChild( world, blueprint, ent, "head", place, ComponentMask() );
+    EXPECT_EQ( GetPosition( child ), place.position + place.position );
+    EXPECT_EQ( GetPoints( child ), -1 );
+    EXPECT_EQ( GetPoints( spawned[5] ), -1 );
+
+    const ComponentMask all = cAllComponents;
+    InstantiateTemplate( world, SpawnEntity( world, {} ), blueprint->m_template, {}, true, &all );
+    EXPECT_EQ( GetPoints( spawned[10] ), 3 );
+
+    const Entity near = SpawnAt( world, child, { .position = { 0, 0, 1 } } );
+    EXPECT_EQ( GetPosition( near ), Math::Vector3( 2, 4, 7 ) );
+    EXPECT_FALSE( world.GetParentEntity( near ).IsValid() );
+    EXPECT_THROW( SpawnAt( world, Entity(), place ), AbortReported );
+
+    // Nobody can write such a file, but several that lead to each other.
+    first->m_children = { first };
+    SpawnFromTemplate( world, *first, place );
+    EXPECT_EQ(
+        reports.TakeAssertions(), Texts{ "ERROR: a template has too many entities under each other!" } );
+    first->m_children.clear();
+}
+
+TEST_F( SpawningTest, TheErrorBlueprintStandsInForAMissingOne )
+{
+    const Texts missing{ "ERROR: trying to load: EntityBlueprint='error', but it does NOT exist!",
+        "Blueprint doesn't exist: error" };
+    const Entity bare = SpawnFromBlueprint( world, SharedPtr<EntityBlueprint>(), place );
+    EXPECT_EQ( reports.TakeAssertions(), ( Texts{ "Missing blueprint ", missing[0], missing[1] } ) );
+    EXPECT_EQ( GetPosition( bare ), place.position );
+    EXPECT_EQ( spawned, std::vector{ bare } );
+
+    Write( "error", "EntityBlueprint\n{\ncomponents\n{\nPoints\n{\npoints 404\n}\n}\n}" );
+    EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, "no such one", place ) ), 404 );
+    EXPECT_EQ( GetPoints( SpawnChild( world, nullptr, bare ) ), 404 );
+    EXPECT_EQ( reports.TakeAssertions(),
+        ( Texts{ "ERROR: trying to load: EntityBlueprint='no such one', but it does NOT exist!",
+            "Blueprint doesn't exist: no such one", "Missing blueprint ", "!blueprint.IsNull()",
+            "Missing blueprint " } ) );
+}
+
+TEST_F( SpawningTest, PackedEntitiesCanBeSpawnedAgain )
+{
+    const Entity ent = SpawnFromBlueprint( world, blueprint, place );
+    world.GetOrCreateComponent<Sprite>( ent )->image = SpriteManager::cImages + 7;
+    world.GetComponent<Points>( ent )->points = 50;
+    EntityTemplate packed;
+    packed.AddComponent<Points>();
+    PackEntity( world, ent, packed );
+    const Entity copy = SpawnFromTemplate( world, packed, {} );
+    EXPECT_EQ( GetPoints( copy ), 50 );
+    EXPECT_EQ( *world.GetComponent<const Sprite>( copy )->image, '7' );
+    EXPECT_EQ( GetPosition( copy ), place.position );
+}
+
+TEST_F( SpawningTest, CommandsSpawnWhenTheyAreFlushed )
+{
+    Write( "commanded", "EntityBlueprint\n{\ncomponents\n{\nPoints\n{\npoints 2\n}\n}\n}" );
+    const Entity parent = SpawnEntity( world, place );
+    const Entity dead = world.CreateEntity();
+    world.RemoveEntity( dead );
+    EntityCommandBuffer commands;
+    SpawnEntity( commands, blueprint->m_template, place );
+    SpawnEntity( commands, &blueprint->m_template, place, parent );
+    SpawnEntity( commands, ResourceHandle<EntityBlueprint>( "commanded" ), place, parent );
+    SpawnEntity( commands, blueprint->m_template, place, dead );
+    ApplyBlueprint( commands, parent, blueprint );
+    ApplyTemplate( commands, dead, blueprint->m_template );
+    blueprint->m_template.AddComponent<LabelComponent>();
+    EXPECT_EQ( spawned.size(), 0 );
+    commands.Flush( world );
+
+    ASSERT_EQ( spawned.size(), 4 );
+    EXPECT_EQ( world.GetComponent<const LabelComponent>( spawned[0] ), nullptr );
+    EXPECT_NE( world.GetComponent<const LabelComponent>( spawned[1] ), nullptr );
+    EXPECT_EQ( GetPoints( spawned[2] ), 2 );
+    EXPECT_EQ( world.GetParentEntity( spawned[2] ), parent );
+    EXPECT_EQ( spawned[3], parent );
+    EXPECT_EQ( GetPoints( parent ), 1 );
+}
+
+TEST_F( SpawningTest, SavedEntitiesKeepTheirBlueprint )
+{
+    Write( "saved", "EntityBlueprint\n{\ncomponents\n{\nPoints\n}\n}" );
+    const Entity ent = SpawnFromBlueprint( world, "saved", place );
+    MemoryStream stream;
+    BinarySerializer writer( stream, BinarySerializer::Mode::Writing );
+    world.Save( writer );
+
+    World loaded;
+    stream.Seek( 0, SeekOrigin::Start );
+    BinarySerializer reader( stream, BinarySerializer::Mode::Reading );
+    EXPECT_TRUE( loaded.Load( reader ) );
+    EXPECT_EQ( loaded.GetComponent<const BlueprintComponent>( ent )->blueprint.Get(),
+        GetBlueprint( "saved" ).get() );
+}
