@@ -44,7 +44,7 @@ public:
     /// Copies what is drawn, up to a number of bones. Returns how many it were.
     int CopyPose( Math::Transform* pose, int maxCount ) const;
 
-    static void Describe( TypeBuilder<SkeletonComponent>& ) {}
+    static void Describe( TypeBuilder<SkeletonComponent>& type );
 
 private:
     Array<Vector<Math::Transform>, POSE_COUNT> m_poseBuffers;

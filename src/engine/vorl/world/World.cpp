@@ -202,11 +202,12 @@ void World::Detach( Entity child )
     m_hierarchy.Attach( child, Entity(), {} );
 }
 
-void World::Save( SerializationArchive& archive )
+bool World::Save( SerializationArchive& archive )
 {
-    archive.SerializeValue( m_store );
+    const bool isSaved = archive.SerializeValue( m_store );
     for ( const SystemEntry& entry : m_systems )
         entry.system->Save( archive );
+    return isSaved;
 }
 
 bool World::Load( SerializationArchive& archive )

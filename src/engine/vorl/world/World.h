@@ -204,7 +204,7 @@ public:
     // Saving
 
     /// The entities with their components, and what the systems keep.
-    void Save( SerializationArchive& archive );
+    bool Save( SerializationArchive& archive );
 
     /// Takes the place of all entities that have components. The world needs the same systems as the saved one.
     /// False when the entities could not be read; then there are none.

@@ -53,6 +53,11 @@ void ParentComponent::Describe( TypeBuilder<ParentComponent>& type )
     type.Field( "attachment", &ParentComponent::attachment );
 }
 
+void SkeletonComponent::Describe( TypeBuilder<SkeletonComponent>& type )
+{
+    type.Flags( TF_NO_LAYOUT_CHECK ); // a stored one could not be made again
+}
+
 void InternalTransformComponent::Describe( TypeBuilder<InternalTransformComponent>& type )
 {
     type.Flags( TF_NO_LAYOUT_CHECK );

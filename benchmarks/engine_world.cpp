@@ -1,0 +1,139 @@
+// needs: zar_concurrent
+#include <benchmark/benchmark.h>
+
+#include <vorl/concurrent/ParallelFor.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/world/LambdaSystem.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/TransformsSynchronizeSystem.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+namespace
+{
+
+/// About 50 microseconds of computing.
+float Work()
+{
+    float value = 1;
+    for ( int i = 0; i < 20'000; ++i )
+        value = value * 0.999f + 0.001f * float( i );
+    return value;
+}
+
+// 50 systems that each write a component of their own.
+void Frame( benchmark::State& state )
+{
+    const bool isParallel = state.range( 0 );
+    InitTaskScheduler();
+    {
+        World world;
+        for ( int i = 0; i < 50; ++i )
+            world.AddSystem<LambdaSystem>( "work", []( float ) { benchmark::DoNotOptimize( Work() ); } )
+                .SetAccess( ComponentMask().Set( 100 + i ), {} );
+        for ( auto _ : state )
+            world.Update( 0, isParallel ? GetDefaultTaskExecutor() : GetInlineExecutor() );
+    }
+    ShutdownTaskScheduler();
+}
+
+// What the machine has to give at the moment: the same work without a world.
+void PlainParallelLoop( benchmark::State& state )
+{
+    InitTaskScheduler();
+    for ( auto _ : state )
+        parallel_for(
+            0, 50, []( int ) { benchmark::DoNotOptimize( Work() ); }, GetDefaultTaskExecutor() );
+    ShutdownTaskScheduler();
+}
+
+struct Numbered
+{
+    int number;
+};
+
+// Sent by one thread, or by 8 at once, and played back.
+void SendThroughCommandBuffer( benchmark::State& state )
+{
+    constexpr int cPerThread = 10'000;
+    const int threadCount = int( state.range( 0 ) );
+    InitTaskScheduler();
+    {
+        World world;
+        EntityCommandBuffer commands;
+        for ( auto _ : state )
+        {
+            parallel_for(
+                0, threadCount,
+                [&]( int )
+                {
+                    for ( int i = 0; i < cPerThread; ++i )
+                        commands.SendEvent( Numbered{ i } );
+                },
+                GetDefaultTaskExecutor() );
+            commands.Flush( world );
+            state.PauseTiming();
+            world.Update( 0, GetInlineExecutor() );
+            state.ResumeTiming();
+        }
+    }
+    ShutdownTaskScheduler();
+    state.SetItemsProcessed( state.iterations() * cPerThread * threadCount );
+}
+
+constexpr int cTransformCount = 100'000;
+
+// The world transforms of entities of which the given share hangs under others, and all of which move.
+void WorldTransforms( benchmark::State& state )
+{
+    InitTaskScheduler();
+    {
+        World world;
+        const int childrenOfTen = int( state.range( 0 ) );
+        Entity parent;
+        for ( int i = 0; i < cTransformCount; ++i )
+        {
+            const Entity ent = world.CreateEntity();
+            world.AddComponent<TransformComponent>( ent );
+            if ( i % 10 < childrenOfTen && parent.IsValid() )
+                world.AttachToParent( ent, parent );
+            else
+                parent = ent;
+        }
+        world.AddSystem<TransformsSynchronizeSystem>();
+        for ( auto _ : state )
+        {
+            state.PauseTiming();
+            world.Visit<TransformComponent>(
+                []( Entity, TransformComponent& transform ) { transform.local.position.x += 1; } );
+            state.ResumeTiming();
+            world.Update( 0 );
+        }
+    }
+    ShutdownTaskScheduler();
+    state.SetItemsProcessed( state.iterations() * cTransformCount );
+}
+
+// The same sums over plain arrays, on one thread.
+void PlainTransforms( benchmark::State& state )
+{
+    std::vector<Math::Transform> local( cTransformCount );
+    std::vector<Math::Transform> world( cTransformCount );
+    for ( auto _ : state )
+    {
+        for ( int i = 0; i < cTransformCount; ++i )
+            world[i] = Math::Transform::Combine( world[i / 10 * 10], local[i] );
+        benchmark::ClobberMemory();
+    }
+    state.SetItemsProcessed( state.iterations() * cTransformCount );
+}
+
+BENCHMARK( Frame )->Arg( 0 )->Arg( 1 )->UseRealTime()->Unit( benchmark::kMicrosecond );
+BENCHMARK( PlainParallelLoop )->UseRealTime()->Unit( benchmark::kMicrosecond );
+BENCHMARK( SendThroughCommandBuffer )->Arg( 1 )->Arg( 8 )->UseRealTime()->Unit( benchmark::kMicrosecond );
+BENCHMARK( PlainTransforms )->UseRealTime()->Unit( benchmark::kMicrosecond );
+BENCHMARK( WorldTransforms )->Arg( 0 )->Arg( 9 )->UseRealTime()->Unit( benchmark::kMicrosecond );
+
+} // namespace
+} // namespace Vorl
