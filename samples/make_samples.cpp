@@ -1,9 +1,8 @@
 // Writes the sample scenes into the folder it is given, the working folder otherwise.
 
+#include <samples/scenes/Reed.h>
 #include <samples/scenes/Shapes.h>
 
-#include <algorithm>
-#include <cmath>
 #include <fstream>
 #include <iostream>
 
@@ -32,52 +31,6 @@ FbxScene MakeCrate()
     scene.AddGeometry( node, box );
     scene.AddMaterial( node, "crate_wood", "crate_wood.tga" );
     scene.AddMaterial( node, "crate_iron" );
-    return scene;
-}
-
-/// A tube over a chain of four bones that sways and nods.
-FbxScene MakeReed()
-{
-    constexpr int Bones = 4, Sides = 12, Rings = 13;
-    constexpr double Height = 120, Part = Height / Bones;
-    FbxScene scene;
-    const auto mesh = scene.AddNode( "reed", 0, {}, "Mesh" );
-    const auto geometry = scene.AddGeometry( mesh, MakeTube( "reed", 5, Height, Sides, Rings ) );
-    scene.AddMaterial( mesh, "reed_skin" );
-
-    std::vector<FbxScene::Cluster> clusters;
-    for ( int bone = 0; bone < Bones; ++bone )
-    {
-        const FbxScene::Id parent = bone == 0 ? 0 : clusters.back().bone;
-        FbxScene::Cluster cluster{ scene.AddNode( "reed_" + std::to_string( bone ), parent,
-            { .translation = { 0, bone == 0 ? 0 : Part, 0 } }, "LimbNode" ) };
-        for ( int ring = 0; ring < Rings; ++ring )
-        {
-            // A bone moves what is near its middle, and shares the rest with its neighbours.
-            const double y = std::clamp( Height * ring / ( Rings - 1 ), Part / 2, Height - Part / 2 );
-            const double weight = 1 - std::abs( y - ( bone + 0.5 ) * Part ) / Part;
-            for ( int side = 0; weight > 0 && side < Sides; ++side )
-            {
-                cluster.positions.push_back( ring * Sides + side );
-                cluster.weights.push_back( weight );
-            }
-        }
-        clusters.push_back( cluster );
-    }
-    scene.AddSkin( geometry, mesh, clusters );
-
-    std::vector<FbxScene::Track> sway, nod;
-    for ( int bone = 0; bone < Bones; ++bone )
-    {
-        const FbxScene::Id id = clusters[bone].bone;
-        sway.push_back( { id, "Lcl Rotation", { 0, 0.5, 1.5, 2 },
-            { { 0, 0, 0 }, { 0, 0, 15 }, { 0, 0, -15 }, { 0, 0, 0 } } } );
-        if ( bone == Bones - 1 )
-            nod.push_back(
-                { id, "Lcl Rotation", { 0, 0.25, 0.5 }, { { 0, 0, 0 }, { 60, 0, 0 }, { 0, 0, 0 } } } );
-    }
-    scene.AddAnimation( "sway", sway );
-    scene.AddAnimation( "nod", nod );
     return scene;
 }
 
@@ -122,7 +75,7 @@ int main( int argc, char** argv )
     const std::pair<const char*, std::string> files[] = {
         { "crate.fbx", MakeCrate().Write( FbxForm::Text ) },
         { "crate_wood.tga", MakeWood() },
-        { "reed.fbx", MakeReed().Write( FbxForm::Binary ) },
+        { "reed.fbx", MakeReed( 4, 12, 13 ).Write( FbxForm::Binary ) },
         { "yard.fbx", MakeYard().Write( FbxForm::Binary ) },
     };
     for ( const auto& [name, content] : files )

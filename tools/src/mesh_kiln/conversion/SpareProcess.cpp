@@ -5,12 +5,34 @@
 #include <cstdlib>
 #include <system_error>
 
+#include <malloc.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace MeshKiln
 {
+
+namespace
+{
+
+/// Readies the heap for work that takes a lot of memory for a short time, most of which would go into fetching
+/// it page by page: it comes in large pages, and what is freed stays for the next use.
+void PrepareHeap()
+{
+    constexpr std::size_t LargePage = std::size_t( 2 ) << 20, Size = std::size_t( 4 ) << 30;
+    mallopt( M_MMAP_MAX, 0 );
+    mallopt( M_TRIM_THRESHOLD, -1 );
+    // Only addresses, which cost nothing until they are used. Without them the work is merely slower.
+    if ( void* memory = std::aligned_alloc( LargePage, Size ) )
+    {
+        madvise( memory, Size, MADV_HUGEPAGE );
+        std::free( memory );
+    }
+}
+
+} // namespace
 
 std::optional<int> RunInSpareProcess( const std::function<int()>& work )
 {
@@ -26,6 +48,7 @@ std::optional<int> RunInSpareProcess( const std::function<int()>& work )
         prctl( PR_SET_PDEATHSIG, SIGKILL );
         if ( getppid() != parent )
             std::_Exit( EXIT_FAILURE );
+        PrepareHeap();
         std::exit( work() );
     }
     int status = 0;
