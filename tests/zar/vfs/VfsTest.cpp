@@ -158,29 +158,41 @@ TEST_F( VfsTest, ListenersHearOneChangeAfterTheOther )
 
 TEST_F( VfsTest, EndAnswersWhoeverWaits )
 {
-    std::promise<void> release = Block();
+    // Keeps the thread busy until the end has begun and requests are refused.
+    std::promise<void> blocked;
+    RecordingListener nobody;
+    vfs->Read( "nothing", nullptr, 0,
+        [&, vfs = vfs.get()]( const VfsReadResult& )
+        {
+            blocked.set_value();
+            while ( vfs->RemoveListener( &nobody ) )
+                std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+        } );
+    blocked.get_future().wait();
+
     std::atomic<int> started = 0;
     std::atomic<int> refused = 0;
-    // More than there is room for: some wait in the queue, some for a place in it.
+    const auto count = [&]( const VfsReadResult& result ) { refused += result == cVfsNotFound; };
+    int queued = 0;
+    while ( queued < 100 && vfs->Read( "data/a", nullptr, 0, count, 0, false ) )
+        ++queued;
+    // Some of these wait in the queue, the others for a place in it.
     std::vector<std::thread> readers;
-    for ( int i = 0; i < 140; ++i )
+    for ( int i = 0; i < 40; ++i )
         readers.emplace_back(
             [&, vfs = vfs.get()]
             {
                 char byte;
                 ++started;
-                refused += vfs->ReadAndWait( "data/a", &byte, 1 ) == cVfsNotFound;
+                count( vfs->ReadAndWait( "data/a", &byte, 1 ) );
             } );
-    while ( started < 140 )
+    while ( started < 40 )
         std::this_thread::yield();
-    std::this_thread::sleep_for( std::chrono::milliseconds( 20 ) );
-    std::thread ending( [&] { vfs.reset(); } );
-    std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
-    release.set_value();
-    ending.join();
+    std::this_thread::sleep_for( std::chrono::milliseconds( 50 ) );
+    vfs.reset();
     for ( std::thread& reader : readers )
         reader.join();
-    EXPECT_EQ( refused, 140 );
+    EXPECT_EQ( refused, queued + 40 );
 }
 
 TEST_F( VfsTest, SnapshotsStayAsTheyWere )

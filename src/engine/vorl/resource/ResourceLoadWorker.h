@@ -1,0 +1,96 @@
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include <vorl/base/Deque.h>
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/base/UtfString.h>
+#include <vorl/base/Vector.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/memory/SharedPtr.h>
+
+namespace Vorl
+{
+
+class Resource;
+class ResourceManager;
+class ResourcePlugin;
+class Vfs;
+
+/// Loads resources on threads of its own: each once, however often it is asked for, and after its dependencies.
+/// The settings `resource_manager_thread_count` and `resource_manager_worker_buffer_count` say how many threads
+/// there are, and how many buffers for files they keep.
+class ResourceLoadWorker
+{
+public:
+    ResourceLoadWorker( ResourceManager& manager, Vfs* vfs );
+    ~ResourceLoadWorker();
+
+    ResourceLoadWorker( const ResourceLoadWorker& ) = delete;
+    ResourceLoadWorker& operator=( const ResourceLoadWorker& ) = delete;
+
+    /// Has a resource loaded that has no file, or one that has. After Stop this is reported and fails.
+    void Prepare( const SharedPtr<Resource>& resource, ResourcePlugin* plugin );
+    void PrepareFile( const SharedPtr<Resource>& resource, ResourcePlugin* plugin, UtfStringView path );
+
+    /// The file of a known resource has changed: if it is loaded, another one is made from the file and takes
+    /// its place. When that fails, it stays.
+    void Reload( const SharedPtr<Resource>& resource, ResourcePlugin* plugin );
+
+    /// Returns when a resource is not being loaded any more. The file system's thread goes on serving reads
+    /// meanwhile. Plug-ins may wait too; when resources would wait for each other, one of them is reported and
+    /// does not get what it wants.
+    void Wait( const SharedPtr<Resource>& resource );
+
+    bool IsBusy() const;
+
+    /// Refuses new requests, finishes those that there are and ends the threads. A second time it does nothing.
+    void Stop();
+
+private:
+    struct Job;
+
+    void ThreadMain();
+
+    /// Does nothing when the resource is being loaded or has been.
+    void Add( UniquePtr<Job> job );
+    void Run( Job& job );
+    bool RequestDependencies( Job& job );
+    bool Prepare( Job& job );
+    void Finish( Job& job );
+    void WaitAsWorker( const Resource& resource );
+
+    // These need the lock.
+    Job* FindJob( const Resource* resource );
+    Job* FindNeeded( const Job& job );
+    void MakeReady( Job& job );
+    bool HasReadyJob();
+    Job* TakeReadyJob();
+    bool BreakCircle();
+
+    MemoryStream TakeBuffer();
+    void KeepBuffer( MemoryStream&& buffer );
+
+    ResourceManager& m_manager;
+    Vfs* m_vfs;
+    const unsigned m_threadCount;
+    const std::size_t m_bufferCount;
+
+    mutable std::mutex m_mutex;         ///< guards what follows up to the buffers
+    std::condition_variable m_wake;     ///< a job is ready, or the last one is done
+    std::condition_variable m_progress; ///< a job is done, or its wait is in vain
+    UnorderedMap<const Resource*, UniquePtr<Job>> m_jobs;
+    Deque<const Resource*> m_ready; ///< whose jobs can be taken; some may have been since
+    std::uint64_t m_searches = 0;
+    Vector<std::thread> m_threads;
+    unsigned m_activeThreads = 0; ///< those that have a job and do not wait for another one
+    unsigned m_idleThreads = 0;   ///< those that have none
+    bool m_workerRunning = true;
+
+    std::mutex m_bufferMutex;
+    Vector<MemoryStream> m_buffers;
+};
+
+} // namespace Vorl

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <shared_mutex>
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/resource/Resource.h>
+#include <vorl/vfs/VfsListener.h>
+
+namespace Vorl
+{
+
+class OgreResourceGroup;
+class ResourceLoadWorker;
+class ResourceManagerListener;
+class ResourcePlugin;
+class Vfs;
+
+/// Owns everything that is loaded by name, and has it loaded when somebody wants it:
+///
+///     SharedPtr<Mesh> mesh = ResourceManager::Instance()->Load<Mesh>( "meshes/rock.mesh" );
+///
+/// Resources are the mounted files of those types that have a ResourcePlugin. A loaded resource whose file
+/// changes is loaded anew and replaced; ResourceManagerListener tells of that. Every function may be called
+/// from any thread.
+class ResourceManager final : public VfsListener
+{
+public:
+    static ResourceManager* Instance();
+
+    ResourceManager();
+    ~ResourceManager() override;
+
+    ResourceManager( const ResourceManager& ) = delete;
+    ResourceManager& operator=( const ResourceManager& ) = delete;
+
+    /// Finds the files of the plug-ins and starts loading. The file system has to live until Shutdown. If there
+    /// is a rendering library, it finds its files there as well.
+    void Initialize( Vfs* vfs );
+
+    /// Ends all loading. What is loaded stays. A second time it does nothing.
+    void Shutdown();
+
+    /// Has a type's resources managed. That the type has a plug-in already is reported and changes nothing.
+    void AddPlugin( UniquePtr<ResourcePlugin> plugin );
+
+    /// The plug-in of a type; that there is none is reported and gives null.
+    ResourcePlugin* GetPlugin( TypeHash type );
+
+    /// The resource of that name as it is, or null when there is none.
+    SharedPtr<Resource> FindResource( StringHash name, TypeHash type );
+
+    /// The same, and has it loaded unless it is. With `wait` it returns when that is done or has failed: ask the
+    /// resource which.
+    SharedPtr<Resource> LoadResource( StringHash name, TypeHash type, bool wait );
+
+    /// A loaded resource. Null, after a report, when there is none of that name or it cannot be loaded.
+    template<class T>
+    SharedPtr<T> Load( UtfStringView name )
+    {
+        return LoadAs<T>( name, name );
+    }
+
+    template<class T>
+    SharedPtr<T> Load( IdString name )
+    {
+        return LoadAs<T>( name.GetStringHash(), name.GetString() );
+    }
+
+    template<class T>
+    SharedPtr<T> Load( const char* name )
+    {
+        return Load<T>( UtfStringView( name ) );
+    }
+
+    /// See ResourcePlugin.
+    void AddListener( ResourceManagerListener* listener, TypeHash type );
+    void RemoveListener( ResourceManagerListener* listener, TypeHash type );
+
+    void OnFilesAdded( VfsNames names, VfsRecords records ) override;
+    void OnFilesModified( VfsNames names, VfsRecords records ) override;
+    void OnFilesRemoved( VfsNames names ) override;
+
+private:
+    template<class T>
+    SharedPtr<T> LoadAs( StringHash hash, UtfStringView name )
+    {
+        const SharedPtr<Resource> resource = LoadResource( hash, GetTypeHash<T>(), true );
+        if ( !resource )
+            Assert( Message(
+                "ERROR: trying to load: ", GetTypeName<T>(), "='", name, "', but it does NOT exist!" ) );
+        return resource && resource->IsLoaded() ? std::static_pointer_cast<T>( resource ) : nullptr;
+    }
+
+    SharedPtr<ResourceLoadWorker> GetWorker() const;
+    Vector<ResourcePlugin*> GetPlugins() const;
+
+    /// False when the type has a plug-in already.
+    bool TryAddPlugin( UniquePtr<ResourcePlugin> plugin );
+
+    /// Makes the plug-in know its files among all that there are now.
+    static void FindFiles( ResourcePlugin& plugin, const Vfs& vfs );
+
+    mutable std::shared_mutex m_mutex; ///< guards the plug-ins and the worker
+    UnorderedMap<TypeHash, UniquePtr<ResourcePlugin>> m_plugins;
+    SharedPtr<ResourceLoadWorker> m_worker;
+    Vfs* m_vfs = nullptr;
+    UniquePtr<OgreResourceGroup> m_renderGroup;
+};
+
+} // namespace Vorl

@@ -1,0 +1,146 @@
+#pragma once
+
+#include <shared_mutex>
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/resource/Resource.h>
+
+namespace Vorl
+{
+
+class MemoryStream;
+class ResourceLoadWorker;
+class ResourceManagerListener;
+
+/// Knows all resources of one type, the files that hold them, and how they are loaded. There is one for each
+/// type; most derive from ResourcePluginOf:
+///
+///     class TablePlugin final : public ResourcePluginOf<Table>
+///     {
+///     public:
+///         TablePlugin() : ResourcePluginOf( { "csv" } ) {}
+///
+///     private:
+///         bool Prepare( Table& table, MemoryStream& file ) override { return table.Parse( file ); }
+///     };
+///
+///     static const bool s_filed = FileResourcePlugin<TablePlugin>();
+///
+/// Every file with one of the extensions is a resource. One without extensions has resources without files:
+/// those that are added to it.
+class ResourcePlugin
+{
+public:
+    ResourcePlugin( TypeHash type, Vector<UtfString> extensions );
+    virtual ~ResourcePlugin();
+
+    ResourcePlugin( const ResourcePlugin& ) = delete;
+    ResourcePlugin& operator=( const ResourcePlugin& ) = delete;
+
+    TypeHash GetType() const { return m_type; }
+
+    /// The resource of a name, loaded or not, or null.
+    SharedPtr<Resource> Find( StringHash name ) const;
+
+    /// Makes a resource known that has no file. The name must be new.
+    void Add( const SharedPtr<Resource>& resource );
+
+    /// Has a resource loaded that is not.
+    void QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker );
+
+    /// Added twice, which is reported, a listener is told twice.
+    void AddListener( ResourceManagerListener* listener );
+
+    /// The listener is not called any more when this returns; it must not be called from one. A listener that is
+    /// not there is reported.
+    void RemoveListener( ResourceManagerListener* listener );
+
+protected:
+    /// A new resource that has not been loaded. Called from any thread.
+    virtual SharedPtr<Resource> Create( UtfStringView name ) = 0;
+
+    /// Fills a resource from what its file holds; the bytes may be moved away. False, or an exception, when
+    /// that cannot be done. Called on a worker thread; it may load other resources and wait for them.
+    virtual bool Prepare( Resource& resource, MemoryStream& file ) = 0;
+
+    /// Empties a resource again whose loading has failed, so that it can be prepared anew.
+    virtual void Unload( Resource& ) {}
+
+    /// The name of the resource in a file: by default the file's path with "/" between the parts.
+    virtual UtfString GetResourceName( UtfStringView path ) const;
+
+private:
+    friend class ResourceLoadWorker;
+    friend class ResourceManager;
+
+    bool IsOwnFile( UtfStringView path ) const;
+
+    /// A file is there, or is there again. Answers the resource when it was known.
+    SharedPtr<Resource> AddFile( const UtfString& path );
+
+    /// What has been loaded from the file stays.
+    void RemoveFile( const UtfString& path );
+
+    /// The path of a resource's file, or nothing.
+    UtfString FindFile( StringHash name ) const;
+
+    /// False when the table has another one than the old resource by now.
+    bool Replace( const SharedPtr<Resource>& old, const SharedPtr<Resource>& replacement );
+
+    template<class Function>
+    void VisitListeners( Function function )
+    {
+        const std::shared_lock lock( m_listenerMutex );
+        for ( ResourceManagerListener* listener : m_resourceListenerVec )
+            function( *listener );
+    }
+
+    const TypeHash m_type;
+    const Vector<UtfString> m_extensions;
+
+    mutable std::shared_mutex m_mapMutex; ///< guards the two tables
+    UnorderedMap<StringHash, SharedPtr<Resource>> m_resources;
+    UnorderedMap<StringHash, UtfString> m_files;
+
+    std::shared_mutex m_listenerMutex; ///< shared while listeners are called
+    Vector<ResourceManagerListener*> m_resourceListenerVec;
+};
+
+/// The plug-in of a class of resources that are made from their name.
+template<class T>
+class ResourcePluginOf : public ResourcePlugin
+{
+public:
+    explicit ResourcePluginOf( Vector<UtfString> extensions = {} )
+        : ResourcePlugin( GetTypeHash<T>(), std::move( extensions ) )
+    {
+    }
+
+protected:
+    virtual bool Prepare( T& resource, MemoryStream& file ) = 0;
+
+    virtual void Unload( T& ) {}
+
+private:
+    SharedPtr<Resource> Create( UtfStringView name ) override { return MakeShared<T>( name ); }
+
+    bool Prepare( Resource& resource, MemoryStream& file ) final
+    {
+        return Prepare( static_cast<T&>( resource ), file );
+    }
+
+    void Unload( Resource& resource ) final { Unload( static_cast<T&>( resource ) ); }
+};
+
+using ResourcePluginFactory = UniquePtr<ResourcePlugin> ( * )();
+
+/// Files a plug-in, while static objects are constructed, for the resource manager to have. Always true.
+bool FileResourcePlugin( ResourcePluginFactory factory );
+
+template<class Plugin>
+bool FileResourcePlugin()
+{
+    return FileResourcePlugin( []() -> UniquePtr<ResourcePlugin> { return MakeUnique<Plugin>(); } );
+}
+
+} // namespace Vorl
