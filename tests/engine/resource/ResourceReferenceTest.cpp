@@ -17,7 +17,11 @@ namespace
 /// Notes without files, as the process's resource manager has them.
 struct MadeNotePlugin final : ResourcePluginOf<Note>
 {
-    MadeNotePlugin() { Add( MakeShared<Note>( "made" ) ); }
+    MadeNotePlugin()
+    {
+        Add( MakeShared<Note>( "made" ) );
+        Add( MakeShared<Note>( "another" ) );
+    }
 
     bool Prepare( Note& note, MemoryStream& ) override
     {

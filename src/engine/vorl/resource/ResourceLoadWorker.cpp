@@ -72,9 +72,6 @@ ResourceLoadWorker::ResourceLoadWorker( ResourceManager& manager, Vfs* vfs )
     , m_threadCount( std::max( GetSetting( "resource_manager_thread_count", 2 ), 1u ) )
     , m_bufferCount( GetSetting( "resource_manager_worker_buffer_count", 32 ) )
 {
-    const std::lock_guard lock( m_mutex );
-    for ( unsigned i = 0; i < m_threadCount; ++i )
-        m_threads.emplace_back( &ResourceLoadWorker::ThreadMain, this );
 }
 
 ResourceLoadWorker::~ResourceLoadWorker()
@@ -161,10 +158,13 @@ void ResourceLoadWorker::ThreadMain()
     SetCurrentThreadName( "ResourceLoader" );
     t_worker = this;
     std::unique_lock lock( m_mutex );
+    --m_idleThreads;
     while ( m_workerRunning || !m_jobs.empty() )
         if ( Job* job = m_activeThreads < m_threadCount ? TakeReadyJob() : nullptr )
         {
             ++m_activeThreads;
+            if ( HasReadyJob() )
+                WakeThread();
             lock.unlock();
             Run( *job );
             lock.lock();
@@ -353,10 +353,8 @@ void ResourceLoadWorker::WaitAsWorker( const Resource& resource )
     const Resource* circularDependency = nullptr;
     {
         std::unique_lock lock( m_mutex );
-        if ( m_idleThreads == 0 )
-            m_threads.emplace_back( &ResourceLoadWorker::ThreadMain, this );
-        m_wake.notify_one();
         --m_activeThreads;
+        WakeThread();
         if ( own )
             own->needed.push_back( &resource );
         m_progress.wait( lock, [&] { return !FindJob( &resource ) || ( own && own->circularDependency ); } );
@@ -435,7 +433,22 @@ void ResourceLoadWorker::MakeReady( Job& job )
 {
     job.isReady = true;
     m_ready.push_back( job.GetKnown() );
-    m_wake.notify_one();
+    WakeThread();
+}
+
+/// Has a thread look what there is to do, unless as many as there should be are at work: then the next one that is
+/// done looks.
+void ResourceLoadWorker::WakeThread()
+{
+    if ( m_activeThreads >= m_threadCount )
+        return;
+    if ( m_idleThreads > 0 )
+        m_wake.notify_one();
+    else
+    {
+        m_threads.emplace_back( &ResourceLoadWorker::ThreadMain, this );
+        ++m_idleThreads;
+    }
 }
 
 MemoryStream ResourceLoadWorker::TakeBuffer()

@@ -21,7 +21,7 @@ class Vfs;
 
 /// Loads resources on threads of its own: each once, however often it is asked for, and after its dependencies.
 /// The settings `resource_manager_thread_count` and `resource_manager_worker_buffer_count` say how many threads
-/// there are, and how many buffers for files they keep.
+/// are at work, and how many buffers for files they keep. They start when there is something to do.
 class ResourceLoadWorker
 {
 public:
@@ -66,6 +66,7 @@ private:
     Job* FindJob( const Resource* resource );
     Job* FindNeeded( const Job& job );
     void MakeReady( Job& job );
+    void WakeThread();
     bool HasReadyJob();
     Job* TakeReadyJob();
     bool BreakCircle();
@@ -86,7 +87,7 @@ private:
     std::uint64_t m_searches = 0;
     Vector<std::thread> m_threads;
     unsigned m_activeThreads = 0; ///< those that have a job and do not wait for another one
-    unsigned m_idleThreads = 0;   ///< those that have none
+    unsigned m_idleThreads = 0;   ///< those that have none, or are about to start
     bool m_workerRunning = true;
 
     std::mutex m_bufferMutex;

@@ -48,7 +48,8 @@ Ogre::FileInfoListPtr VfsLocation::findFileInfo(
 Ogre::StringVectorPtr VfsLocation::find( const Ogre::String& pattern, bool recursive, bool dirs ) const
 {
     const auto names = std::make_shared<Ogre::StringVector>();
-    for ( const Ogre::FileInfo& info : *findFileInfo( pattern, recursive, dirs ) )
+    const Ogre::FileInfoListPtr found = findFileInfo( pattern, recursive, dirs );
+    for ( const Ogre::FileInfo& info : *found )
         names->push_back( info.filename );
     return names;
 }

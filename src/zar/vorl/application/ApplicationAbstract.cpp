@@ -23,7 +23,7 @@ constinit ApplicationModuleFactory g_factories[int( ApplicationPlace::Count )]{}
 
 /// The profiler's names of the modules' updates.
 constexpr const char* cZones[] = {
-    "FileSystem", "Audio", "UserServices", "InputContext", "LampContext", "Console" };
+    "FileSystem", "Resources", "Audio", "UserServices", "InputContext", "LampContext", "Console" };
 static_assert( std::size( cZones ) == std::size_t( ApplicationPlace::Count ) );
 } // namespace
 
@@ -96,7 +96,7 @@ void ApplicationAbstract::Shutdown()
     // Tasks may use the modules, so they come to their end first.
     ShutdownTaskScheduler();
     for ( const ApplicationPlace place : { ApplicationPlace::Console, ApplicationPlace::Sound,
-              ApplicationPlace::UserServices, ApplicationPlace::Input } )
+              ApplicationPlace::UserServices, ApplicationPlace::Resources, ApplicationPlace::Input } )
         SetModule( place, nullptr );
 }
 

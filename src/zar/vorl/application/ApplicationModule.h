@@ -11,6 +11,7 @@ namespace Vorl
 enum class ApplicationPlace
 {
     FileSystem,   ///< from the application's construction to its destruction
+    Resources,    ///< the program starts it
     Sound,        ///< the program starts it
     UserServices, ///< the program starts it
     Input,        ///< from the end of Initialize to the end of Shutdown
