@@ -154,7 +154,7 @@ TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )
     EXPECT_EQ( ReadWholeFile( result ), "create_blueprint=" + ( project / "a $(b) \"c\".mesh" ) );
 }
 
-TEST( OutputFiles, AFullDiskLeavesTheOldFiles )
+TEST( OutputFiles, WhatCannotBeWrittenLeavesTheOldFiles )
 {
     TemporaryFolder folder;
     std::ofstream( folder / "a" ) << "old";
@@ -165,9 +165,9 @@ TEST( OutputFiles, AFullDiskLeavesTheOldFiles )
         {
             Vorl::MemoryStream content;
             content.Resize( name[0] == 'a' ? 10 : size );
-            files.Write( folder / name, std::move( content ) );
+            files.Add( folder / name, std::move( content ) );
         }
-        files.Commit();
+        files.Write();
     };
     // A limit to the size of files stands in for the disk; like that, it shows only when writing.
     const std::optional<int> status = MeshKiln::RunInSpareProcess(
@@ -191,6 +191,11 @@ TEST( OutputFiles, AFullDiskLeavesTheOldFiles )
     EXPECT_EQ( status, 7 );
     EXPECT_EQ( ReadWholeFile( folder / "a" ), "old" );
     EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 1 );
+
+    std::filesystem::create_directory( folder / "b" );
+    EXPECT_THROW( write( 5000 ), std::runtime_error );
+    EXPECT_EQ( ReadWholeFile( folder / "a" ), "old" );
+    std::filesystem::remove( folder / "b" );
 
     write( 5000 );
     EXPECT_EQ( std::filesystem::file_size( folder / "a" ), 10u );

@@ -157,7 +157,7 @@ public:
             WriteCollision( collisions[i], collisionFiles[i] );
         if ( m_written.empty() )
             throw std::runtime_error( "it has nothing of what was asked for" );
-        m_files.Commit();
+        m_files.Write();
         return std::move( m_written );
     }
 
@@ -175,7 +175,7 @@ private:
             const std::string path = file + ".skeleton";
             skeleton = rig->MakeSkeleton( std::filesystem::path( path ).filename() );
             if ( m_options.exportSkeleton )
-                Write( path, WriteSkeletonFile( *skeleton ), DescribeSkeleton( *skeleton ) );
+                Add( path, WriteSkeletonFile( *skeleton ), DescribeSkeleton( *skeleton ) );
         }
         if ( !m_options.exportMesh )
             return;
@@ -188,7 +188,7 @@ private:
             vertices += subMesh->vertexData->vertexCount;
             triangles += subMesh->indexData->indexCount / 3;
         }
-        Write( file + ".mesh", WriteMeshFile( *mesh ), CountGeometry( vertices, triangles ) );
+        Add( file + ".mesh", WriteMeshFile( *mesh ), CountGeometry( vertices, triangles ) );
     }
 
     void WriteCollision( std::uint32_t node, const std::string& file )
@@ -196,13 +196,13 @@ private:
         ShowProgress( "Cooking " + file );
         const std::vector<char> cooked = CookCollision( m_scene, node );
         const auto mesh = physx::createTriangleMesh( cooked );
-        Write( file + ".nxs", WriteCollisionFile( cooked ),
+        Add( file + ".nxs", WriteCollisionFile( cooked ),
             CountGeometry( mesh->getVertices().size(), mesh->getTriangles().size() ) );
     }
 
-    void Write( const std::string& path, Vorl::MemoryStream content, std::string description )
+    void Add( const std::string& path, Vorl::MemoryStream content, std::string description )
     {
-        m_files.Write( path, std::move( content ) );
+        m_files.Add( path, std::move( content ) );
         m_written.push_back( { path, std::move( description ) } );
     }
 

@@ -1,6 +1,7 @@
 #include "OutputFiles.h"
 
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
@@ -14,45 +15,65 @@ namespace MeshKiln
 namespace
 {
 
-/// Where a file is written before it takes its place. No other run uses the same name.
-std::string GetDraftPath( const std::string& path )
+/// While it lives, nobody who loses patience ends the process half-way.
+class Uninterrupted
 {
-    return path + "." + std::to_string( getpid() ) + ".part";
-}
+public:
+    Uninterrupted()
+    {
+        for ( auto& [signal, handler] : m_handlers )
+            handler = std::signal( signal, SIG_IGN );
+    }
 
-[[noreturn]] void ThrowUnwritable( const std::string& path, const std::string& reason )
+    ~Uninterrupted()
+    {
+        for ( const auto& [signal, handler] : m_handlers )
+            std::signal( signal, handler );
+    }
+
+private:
+    std::pair<int, void ( * )( int )> m_handlers[3] = { { SIGHUP, {} }, { SIGINT, {} }, { SIGTERM, {} } };
+};
+
+/// Files that are written before they take their places. Removes those that remain.
+struct Drafts
 {
-    throw std::runtime_error( "\"" + path + "\" cannot be written (" + reason + ")" );
+    ~Drafts()
+    {
+        for ( const std::string& path : paths )
+            ::unlink( path.c_str() );
+    }
+
+    std::vector<std::string> paths;
+};
+
+void Check( bool isDone, const std::string& path )
+{
+    if ( !isDone )
+        throw std::runtime_error( "\"" + path + "\" cannot be written (" + std::strerror( errno ) + ")" );
 }
 
 } // namespace
 
-OutputFiles::~OutputFiles()
+void OutputFiles::Write()
 {
-    for ( const std::string& path : m_paths )
-        ::unlink( GetDraftPath( path ).c_str() );
-}
-
-void OutputFiles::Write( const std::string& path, Vorl::MemoryStream content )
-{
-    Vorl::NativeFilePosix file;
-    if ( file.Open( GetDraftPath( path ), Vorl::FileMode::Create ) != 1 )
-        ThrowUnwritable( path, std::strerror( errno ) );
-    m_paths.push_back( path );
-    if ( file.Write( content.GetData(), content.GetSize() ) != content.GetSize() || file.Close() != 1 )
-        ThrowUnwritable( path, std::strerror( errno ) );
-}
-
-void OutputFiles::Commit()
-{
-    for ( const std::string& path : m_paths )
+    const Uninterrupted uninterrupted;
+    Drafts drafts;
+    for ( auto& [path, content] : m_files )
     {
-        std::error_code error;
-        std::filesystem::rename( GetDraftPath( path ), path, error );
-        if ( error )
-            ThrowUnwritable( path, error.message() );
+        // No other run uses the same name.
+        drafts.paths.push_back( path + "." + std::to_string( getpid() ) + ".part" );
+        Vorl::NativeFilePosix file;
+        Check( file.Open( drafts.paths.back(), Vorl::FileMode::Create ) == 1 &&
+                   file.Write( content.GetData(), content.GetSize() ) == content.GetSize() &&
+                   file.Close() == 1,
+            path );
+        // The one reason why a file that was written does not get its place.
+        errno = EISDIR;
+        Check( !std::filesystem::is_directory( path ), path );
     }
-    m_paths.clear();
+    for ( std::size_t i = 0; i < m_files.size(); ++i )
+        Check( std::rename( drafts.paths[i].c_str(), m_files[i].path.c_str() ) == 0, m_files[i].path );
 }
 
 } // namespace MeshKiln

@@ -8,30 +8,31 @@
 namespace MeshKiln
 {
 
-/// Files that appear together or not at all. They are written beside the ones they replace, which stay whole
-/// until Commit.
+/// Files that appear together or not at all.
 ///
 ///     OutputFiles files;
-///     files.Write( "rock.mesh", bytes );
-///     files.Commit();
+///     files.Add( "rock.mesh", bytes );
+///     files.Write();
 class OutputFiles
 {
 public:
-    OutputFiles() = default;
-    OutputFiles( const OutputFiles& ) = delete;
-    OutputFiles& operator=( const OutputFiles& ) = delete;
+    void Add( std::string path, Vorl::MemoryStream content )
+    {
+        m_files.push_back( { std::move( path ), std::move( content ) } );
+    }
 
-    /// Removes what was not committed.
-    ~OutputFiles();
-
-    /// Throws std::runtime_error with the reason when the file cannot be written.
-    void Write( const std::string& path, Vorl::MemoryStream content );
-
-    /// Puts the files in their places. Throws like Write.
-    void Commit();
+    /// Writes the files beside those that they replace, which stay whole until all are on the disk. Throws
+    /// std::runtime_error with the reason when that fails, and leaves nothing behind.
+    void Write();
 
 private:
-    std::vector<std::string> m_paths;
+    struct File
+    {
+        std::string path;
+        Vorl::MemoryStream content;
+    };
+
+    std::vector<File> m_files;
 };
 
 } // namespace MeshKiln
