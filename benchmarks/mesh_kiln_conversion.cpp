@@ -91,7 +91,7 @@ static void Conversion( benchmark::State& state, FbxScene ( *makeScene )() )
         {
             const auto convert = [&]
             { return Vorl::RunApplication( Vorl::MakeUnique<Converter>( path ), {} ); };
-            return MeshKiln::RunInSpareProcess( convert ).value_or( EXIT_FAILURE );
+            return MeshKiln::RunInSpareProcess( convert );
         } );
 }
 

@@ -142,13 +142,15 @@ TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )
     EXPECT_EQ( outcome.status, 1 );
     EXPECT_THAT( outcome.output, HasSubstr( "No blueprint was created" ) );
 
-    // The real one is not part of this project.
-    std::ofstream( tool ) << "#!/bin/sh\nprintf '%s' \"$*\" >'" + result + ".part'\nmv '" + result +
-                                 ".part' '" + result + "'\n";
+    // The real one is not part of this project. This one goes on until the program has ended.
+    const std::string go = project / "go";
+    std::ofstream( tool ) << "#!/bin/sh\nwhile [ ! -e '" + go +
+                                 "' ]; do sleep 0.01; done\nprintf '%s' \"$*\" >'" + result + ".part'\nmv '" +
+                                 result + ".part' '" + result + "'\n";
     fs::permissions( tool, fs::perms::owner_all );
     outcome = RunProgram( "'" + input + "' 1 1 1 1", program );
     EXPECT_EQ( outcome.status, 0 ) << outcome.output;
-    // The program does not wait for it.
+    std::ofstream( go ).close();
     for ( int i = 0; i < 500 && !fs::exists( result ); ++i )
         usleep( 10000 );
     EXPECT_EQ( ReadWholeFile( result ), "create_blueprint=" + ( project / "a $(b) \"c\".mesh" ) );
@@ -170,7 +172,7 @@ TEST( OutputFiles, WhatCannotBeWrittenLeavesTheOldFiles )
         files.Write();
     };
     // A limit to the size of files stands in for the disk; like that, it shows only when writing.
-    const std::optional<int> status = MeshKiln::RunInSpareProcess(
+    const int status = MeshKiln::RunInSpareProcess(
         [&]() -> int
         {
             std::signal( SIGXFSZ, SIG_IGN );
@@ -202,8 +204,9 @@ TEST( OutputFiles, WhatCannotBeWrittenLeavesTheOldFiles )
     EXPECT_EQ( std::filesystem::file_size( folder / "b" ), 5000u );
 }
 
-TEST( SpareProcess, TellsTheStatusOrThatThereIsNone )
+TEST( SpareProcess, TellsTheStatusOrTheSignal )
 {
     EXPECT_EQ( MeshKiln::RunInSpareProcess( []() -> int { std::_Exit( 3 ); } ), 3 );
-    EXPECT_EQ( MeshKiln::RunInSpareProcess( []() -> int { std::abort(); } ), std::nullopt );
+    EXPECT_EQ(
+        MeshKiln::RunInSpareProcess( []() -> int { std::abort(); } ), MeshKiln::KilledStatus + SIGABRT );
 }

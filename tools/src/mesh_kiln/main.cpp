@@ -1,8 +1,10 @@
 // MeshKiln turns FBX scenes into the engine's mesh, skeleton and collision files.
 
+#include <csignal>
 #include <cstdio>
 #include <exception>
 
+#include <fcntl.h>
 #include <mesh_kiln/conversion/BlueprintTool.h>
 #include <mesh_kiln/conversion/Conversion.h>
 #include <mesh_kiln/conversion/Progress.h>
@@ -20,9 +22,8 @@ class Converter final : public Vorl::ZizirApplication
 {
 public:
     /// `output` is where the user reads what was written.
-    Converter( const Options& options, std::FILE* output )
+    explicit Converter( std::FILE* output )
         : ZizirApplication( { "MeshKiln" } )
-        , m_options( options )
         , m_output( output )
     {
     }
@@ -31,8 +32,9 @@ public:
     {
         try
         {
+            const Options options = ParseCommandLine( GetArguments() );
             std::vector<std::string> meshes;
-            const std::vector<WrittenFile> files = Convert( m_options );
+            const std::vector<WrittenFile> files = Convert( options );
             EndProgress();
             for ( const WrittenFile& file : files )
             {
@@ -40,7 +42,7 @@ public:
                 if ( file.path.ends_with( ".mesh" ) )
                     meshes.push_back( file.path );
             }
-            if ( m_options.createBlueprint )
+            if ( options.createBlueprint )
                 StartBlueprintTool( meshes );
             RequestExit( EXIT_SUCCESS );
         }
@@ -53,39 +55,33 @@ public:
     }
 
 private:
-    const Options& m_options;
     std::FILE* m_output;
 };
 
-int Run( const Options& options )
+int Run( Vorl::Vector<Vorl::UtfString> arguments )
 {
     // The engine writes its log to the standard output too. Whoever wants it has it in the log file.
-    std::FILE* output = fdopen( dup( STDOUT_FILENO ), "w" );
+    std::FILE* output = fdopen( fcntl( STDOUT_FILENO, F_DUPFD_CLOEXEC, 0 ), "w" );
     if ( !output || !std::freopen( "/dev/null", "w", stdout ) )
         return EXIT_FAILURE;
-    return Vorl::RunApplication( Vorl::MakeUnique<Converter>( options, output ), {} );
+    return Vorl::RunApplication( Vorl::MakeUnique<Converter>( output ), std::move( arguments ) );
 }
 
 } // namespace
 
-int main( int argc, char** argv )
+int main( int count, char** arguments )
 {
-    const std::vector<std::string> arguments( argv + 1, argv + argc );
-    if ( arguments.empty() )
+    if ( count < 2 )
     {
         std::puts( Usage );
         return EXIT_SUCCESS;
     }
-    try
-    {
-        const Options options = ParseCommandLine( arguments );
-        if ( const std::optional<int> status = RunInSpareProcess( [&] { return Run( options ); } ) )
-            return *status;
-        std::fprintf( stderr, "\"%s\" cannot be converted: it is damaged.\n", options.input.c_str() );
-    }
-    catch ( const std::exception& error )
-    {
-        std::fprintf( stderr, "%s\n", error.what() );
-    }
+    const int status = RunInSpareProcess( [&] { return Run( { arguments + 1, arguments + count } ); } );
+    if ( status < KilledStatus )
+        return status;
+    EndProgress();
+    std::fprintf( stderr, "\"%s\" cannot be converted: %s.\n", arguments[1],
+        status == KilledStatus + SIGKILL ? "its process was killed, perhaps for lack of memory"
+                                         : "it is damaged" );
     return EXIT_FAILURE;
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include <fcntl.h>
 #include <spawn.h>
 #include <unistd.h>
 
@@ -41,8 +42,15 @@ void StartBlueprintTool( const std::vector<std::string>& meshFiles )
     for ( std::string& argument : arguments )
         pointers.push_back( argument.data() );
     pointers.push_back( nullptr );
+    // Whoever reads what this program writes need not wait until the tool is closed.
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init( &actions );
+    for ( const int stream : { STDOUT_FILENO, STDERR_FILENO } )
+        posix_spawn_file_actions_addopen( &actions, stream, "/dev/null", O_WRONLY, 0 );
     pid_t process;
-    if ( const int error = posix_spawn( &process, pointers[0], nullptr, nullptr, pointers.data(), environ ) )
+    const int error = posix_spawn( &process, pointers[0], &actions, nullptr, pointers.data(), environ );
+    posix_spawn_file_actions_destroy( &actions );
+    if ( error )
         throw std::runtime_error( "No blueprint was created: \"" + arguments[0] + "\" cannot be started (" +
                                   std::strerror( error ) + ")." );
 }

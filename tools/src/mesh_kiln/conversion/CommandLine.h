@@ -1,7 +1,9 @@
 #pragma once
 
-#include <span>
 #include <string>
+
+#include <vorl/base/UtfString.h>
+#include <vorl/base/Vector.h>
 
 namespace MeshKiln
 {
@@ -23,6 +25,6 @@ struct Options
 
 /// Reads the arguments after the program's name, of which there is at least one. Switches are 1 or 0, "true"
 /// or "false". Throws std::runtime_error with a sentence for anything else.
-Options ParseCommandLine( std::span<const std::string> arguments );
+Options ParseCommandLine( const Vorl::Vector<Vorl::UtfString>& arguments );
 
 } // namespace MeshKiln

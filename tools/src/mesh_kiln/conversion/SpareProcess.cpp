@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <system_error>
 
 #include <malloc.h>
 #include <sys/mman.h>
@@ -17,8 +16,8 @@ namespace MeshKiln
 namespace
 {
 
-/// Readies the heap for work that takes a lot of memory for a short time, most of which would go into fetching
-/// it page by page: it comes in large pages, and what is freed stays for the next use.
+/// Readies the heap for work that takes a lot of memory for a short time. Fetching it page by page can take
+/// longer than the work: so it comes in large pages, and what is freed stays for the next use.
 void PrepareHeap()
 {
     constexpr std::size_t LargePage = std::size_t( 2 ) << 20, Size = std::size_t( 4 ) << 30;
@@ -34,18 +33,21 @@ void PrepareHeap()
 
 } // namespace
 
-std::optional<int> RunInSpareProcess( const std::function<int()>& work )
+int RunInSpareProcess( const std::function<int()>& work )
 {
     // What is still in the buffers would be written by both.
     std::fflush( nullptr );
     const pid_t parent = getpid();
     const pid_t child = fork();
     if ( child < 0 )
-        throw std::system_error( errno, std::generic_category(), "No process can be started" );
+    {
+        std::perror( "No process can be started" );
+        return EXIT_FAILURE;
+    }
     if ( child == 0 )
     {
         // Not to outlive the one who waits.
-        prctl( PR_SET_PDEATHSIG, SIGKILL );
+        prctl( PR_SET_PDEATHSIG, SIGTERM );
         if ( getppid() != parent )
             std::_Exit( EXIT_FAILURE );
         PrepareHeap();
@@ -54,7 +56,7 @@ std::optional<int> RunInSpareProcess( const std::function<int()>& work )
     int status = 0;
     while ( waitpid( child, &status, 0 ) < 0 && errno == EINTR )
         ;
-    return WIFEXITED( status ) ? std::optional( WEXITSTATUS( status ) ) : std::nullopt;
+    return WIFEXITED( status ) ? WEXITSTATUS( status ) : KilledStatus + WTERMSIG( status );
 }
 
 } // namespace MeshKiln
