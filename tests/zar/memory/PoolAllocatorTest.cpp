@@ -1,3 +1,4 @@
+#include <cstring>
 #include <functional>
 #include <set>
 #include <thread>
@@ -73,6 +74,22 @@ TEST_F( PoolAllocatorTest, ReportsMisuseAndChangesNothing )
     EXPECT_EQ( pool.GetFreeCount(), cBlocks - 1 );
     for ( int next : { 0, 2, 3 } )
         EXPECT_EQ( pool.Allocate( 32 ), region + 32 * next );
+}
+
+TEST_F( PoolAllocatorTest, SurvivesWritesToAFreeBlock )
+{
+    for ( const std::size_t bytes : { 8, 16 } ) // the link alone, and the mark too
+    {
+        std::byte* blocks[3];
+        for ( std::byte*& block : blocks )
+            block = static_cast<std::byte*>( pool.Allocate( 32 ) );
+        pool.Deallocate( blocks[0] );
+        pool.Deallocate( blocks[1] );
+        std::memset( blocks[1], 0x7F, bytes );
+        EXPECT_EQ( pool.Allocate( 32 ), blocks[1] );
+        EXPECT_EQ( reports.TakeAssertions(), Texts{ "CheckMagicBlock( headBlock )" } );
+        EXPECT_EQ( pool.Allocate( 32 ), blocks[2] + 32 );
+    }
 }
 
 TEST_F( PoolAllocatorTest, RefusesARegionItCannotUse )

@@ -22,9 +22,10 @@ struct PoolAllocator::FreeBlock
 
     /// Another thread may have taken the block meanwhile and write to it. What is read then is not used:
     /// the exchange that follows fails.
-    [[gnu::no_sanitize_thread]] std::int32_t ReadNext() const
+    [[gnu::no_sanitize_thread]] FreeBlock Read() const
     {
-        return static_cast<std::int32_t>( *const_cast<const volatile std::int64_t*>( &next ) );
+        const volatile FreeBlock* block = this;
+        return { block->next, block->mark };
     }
 };
 
@@ -69,11 +70,15 @@ void* PoolAllocator::Allocate( std::size_t size )
     while ( head.offset >= 0 )
     {
         FreeBlock* headBlock = GetBlock( head.offset );
-        const Head next{ headBlock->ReadNext(), head.changes + 1 };
+        const FreeBlock read = headBlock->Read();
+        // A free block that somebody wrote to does not know the others any more: they are lost.
+        const bool isIntact = read.mark == POOL_ALLOCATOR_MAGIC_NUMBER && read.next >= -1 &&
+                              read.next < std::int64_t( m_numBlocks * m_blockSize );
+        const Head next{ isIntact ? std::int32_t( read.next ) : -1, head.changes + 1 };
         if ( !m_head.compare_exchange_weak( head, next, std::memory_order_acquire ) )
             continue;
         m_freeCount.fetch_sub( 1, std::memory_order_relaxed );
-        if ( headBlock->mark != POOL_ALLOCATOR_MAGIC_NUMBER )
+        if ( !isIntact )
             Assert( "CheckMagicBlock( headBlock )" );
         headBlock->mark = 0;
         return headBlock;
