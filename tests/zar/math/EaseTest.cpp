@@ -60,6 +60,8 @@ TEST( Ease, FollowsEveryCurve )
                            : curve == Interpolation::EaseInOutExpo ? 1 - 1.0 / 512
                                                                    : 1;
         EXPECT_NEAR( Ease( 1, curve ), end, 2e-6 ) << i;
+        EXPECT_NEAR( Ease( -1e-7f, curve ), 0, 2e-6 ) << i;
+        EXPECT_NEAR( Ease( 1.0000001f, curve ), end, 1e-3 ) << i;
     }
     EXPECT_EQ( Ease( 0.3f, Interpolation( 31 ) ), 0.3f );
 }

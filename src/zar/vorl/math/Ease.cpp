@@ -17,6 +17,12 @@ float Power( float x )
         return x * Power<Exponent - 1>( x );
 }
 
+/// A time that rounding has put just outside 0 to 1 has its root as well.
+float Root( float x )
+{
+    return std::sqrt( x > 0 ? x : 0 );
+}
+
 } // namespace
 
 float Ease( float t, Interpolation curve )
@@ -65,9 +71,9 @@ float Ease( float t, Interpolation curve )
         return firstHalf ? ( std::exp2( 16 * t ) - 1 ) * ( 1.0f / 510 )
                          : 1 - std::exp2( -16 * ( t - 0.5f ) ) * 0.5f;
     case EaseInCirc:
-        return 1 - std::sqrt( 1 - t );
+        return 1 - Root( 1 - t );
     case EaseOutCirc:
-        return std::sqrt( t );
+        return Root( t );
     case EaseInOutCirc:
         return firstHalf ? ( 1 - std::sqrt( 1 - 2 * t ) ) * 0.5f : ( std::sqrt( 2 * t - 1 ) + 1 ) * 0.5f;
     case EaseInBack:
