@@ -76,6 +76,7 @@ int OnFrame( void* context, std::uintptr_t address, const char* file, int line, 
     };
     stack.count = 0;
     backtrace_simple( GetBacktraceState(), 1 + skipped, add, &IgnoreError, &stack );
+    asm volatile( "" ); // a tail call would leave one caller less to skip
 }
 
 void AppendStackTrace( Message& trace, const StackAddresses& stack )
