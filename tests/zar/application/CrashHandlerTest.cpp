@@ -34,15 +34,19 @@ struct CrashCase
     const char* name;
     void ( *crash )();
     const char* cause;
+    const char* place = "CrashHandlerTest.cpp:";
 };
+
+/// The stack begins in the function that has crashed.
+constexpr const char* cFirst = "Trace:\nCrashHandlerTest.cpp:";
 
 /// Every crash happens in a frame of a real process.
 const CrashCase cCrashes[] = {
-    { "Abort", [] { VORL_ABORT( "The world is gone" ); }, "Abort: The world is gone" },
+    { "Abort", [] { VORL_ABORT( "The world is gone" ); }, "Abort: The world is gone", cFirst },
     { "Exception", [] { std::thread( [] { throw std::out_of_range( "row 7" ); } ).join(); },
         "Abort: Unhandled exception: row 7" },
     { "NullPointer", [] { *std::vector<volatile int*>( 1 )[0] = 1; },
-        "Signal: Segmentation fault at address 0x0" },
+        "Signal: Segmentation fault at address 0x0", cFirst },
     { "StackOverflow",
         []
         {
@@ -80,7 +84,8 @@ TEST_P( CrashHandlerTest, LeavesAReport )
             []( TestApplication& ) { DrawFrame( GetParam() ); } );
     };
     EXPECT_EXIT(
-        run(), []( int status ) { return !WIFEXITED( status ) || WEXITSTATUS( status ) != 0; }, "" );
+        run(), []( int status ) { return !WIFEXITED( status ) || WEXITSTATUS( status ) != 0; },
+        "A report is in .*/crash_info/.*txt" );
 
     std::map<std::string, std::string> files;
     for ( const auto& file :
@@ -88,7 +93,7 @@ TEST_P( CrashHandlerTest, LeavesAReport )
         files[file.path().extension()] = Read( file );
     EXPECT_THAT( files[".txt"], testing::HasSubstr( "TestApplication rev: 7\n" ) );
     EXPECT_THAT( files[".txt"], testing::HasSubstr( GetParam().cause ) );
-    EXPECT_THAT( files[".txt"], testing::HasSubstr( "CrashHandlerTest.cpp:" ) );
+    EXPECT_THAT( files[".txt"], testing::HasSubstr( GetParam().place ) );
     EXPECT_THAT( files[".log"], testing::HasSubstr( "the last words" ) );
     EXPECT_EQ( files[".bmp"].size(), 54u + 1280 * 720 * 4 );
 }

@@ -1,7 +1,9 @@
 #include <vorl/application/CrashHandler.h>
 
 #include <atomic>
+#include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
@@ -54,7 +56,11 @@ bool WaitSeconds( sem_t& semaphore, int seconds )
     timespec end;
     clock_gettime( CLOCK_REALTIME, &end );
     end.tv_sec += seconds;
-    return sem_timedwait( &semaphore, &end ) == 0;
+    int result;
+    do
+        result = sem_timedwait( &semaphore, &end );
+    while ( result != 0 && errno == EINTR );
+    return result == 0;
 }
 
 void RestoreSignals()
@@ -63,16 +69,19 @@ void RestoreSignals()
         sigaction( cSignals[index], &g_crash.previous[index], nullptr );
 }
 
-/// Runs on the thread that crashed, with any lock held and any memory damaged.
-void OnSignal( int number, siginfo_t* info, void* )
+/// Has the report written, and makes the process as vulnerable as it was without the handler. Runs on the
+/// thread that crashed, with any lock held and any memory damaged. The report's stack begins so many callers
+/// further out.
+[[gnu::noinline]] void HandleCrash( const char* message, const siginfo_t& signal, int skippedCallers )
 {
     const pthread_t self = pthread_self();
     if ( !g_crash.hasHappened.exchange( true ) )
     {
         g_crash.thread = self;
-        g_crash.signal = *info;
+        g_crash.message = message;
+        g_crash.signal = signal;
         sem_post( &g_crash.started );
-        CaptureStackAddresses( g_crash.stack );
+        CaptureStackAddresses( g_crash.stack, 1 + skippedCallers );
     }
     else if ( self != g_crash.thread && self != g_crash.writer )
         for ( ;; )
@@ -83,14 +92,31 @@ void OnSignal( int number, siginfo_t* info, void* )
     while ( self != g_crash.writer && !WaitSeconds( g_crash.written, 30 ) && g_crash.isAsking )
         ;
     RestoreSignals();
+}
+
+void OnSignal( int number, siginfo_t* info, void* )
+{
+    HandleCrash( nullptr, *info, 2 ); // this function and the system's, which has called it
     if ( info->si_code <= 0 )
         raise( number ); // sent by somebody; a fault repeats itself
 }
 
 void OnAbort( const char* message )
 {
-    g_crash.message = message;
+    HandleCrash( message, {}, 1 );
     std::abort();
+}
+
+/// Ends the program's output with a line.
+void TellUser( const Message& line )
+{
+    // Lines of the log still wait there when it is not a terminal. The thread that crashed may be writing one.
+    if ( ftrylockfile( stdout ) == 0 )
+    {
+        fflush_unlocked( stdout );
+        funlockfile( stdout );
+    }
+    [[maybe_unused]] const auto written = write( STDERR_FILENO, line, line.View().size() );
 }
 
 void OnTerminate()
@@ -192,12 +218,15 @@ void CrashHandler::WriteReport()
     text.Append( "\n\nTrace:\n" );
     AppendStackTrace( text, g_crash.stack );
 
+    const std::int64_t size = std::int64_t( text.View().size() );
     NativeFilePosix file;
-    if ( file.Open( m_reportPath, FileMode::Create ) == 1 )
-        file.Write( text, std::int64_t( text.View().size() ) );
-    file.Close();
+    const bool isWritten = file.Open( m_reportPath, FileMode::Create ) == 1 &&
+                           file.Write( text, size ) == size && file.Close() == 1;
     CreateMemDumpLog( ( m_basePath + ".log" ).c_str() );
     SaveWindowScreenshot( m_window.handle, m_window.hasFocus, m_basePath + ".bmp" );
+    TellUser( Message( "The program has crashed. ",
+        isWritten ? "A report is in " : "No report could be written to ", ToSystemPath( m_reportPath ).View(),
+        '\n' ) );
 
     // An abort has asked already.
     if ( !message && IsCrashDialogEnabled() && CanShowDeveloperBox() )
