@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -162,12 +163,14 @@ private:
             m_wake.notify_one();
     }
 
-    /// Looks out for the next task, which often comes before a worker would have fallen asleep.
+    /// Looks out for the next task, which often comes before a worker would have fallen asleep. Other programs
+    /// may take long between two looks, so that it is the time that counts.
     void Watch( std::unique_lock<std::mutex>& lock )
     {
         ++m_watcherCount;
         lock.unlock();
-        for ( int look = 0; look < 50 && m_taskCount == 0; ++look )
+        const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds( 50 );
+        while ( m_taskCount == 0 && std::chrono::steady_clock::now() < end )
             std::this_thread::yield();
         lock.lock();
         --m_watcherCount;
