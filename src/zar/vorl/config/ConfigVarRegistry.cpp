@@ -1,46 +1,61 @@
 #include <vorl/config/ConfigVarRegistry.h>
 
+#include <algorithm>
+
 #include <vorl/base/SingletonFactory.h>
+#include <vorl/config/ConfigVariableBase.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
 {
 
-void ConfigVarRegistry::Add( const UtfString& name, ConfigVariableBase* variable )
+namespace
 {
-    bool added;
-    {
-        const std::lock_guard lock( m_mutex );
-        added = m_variables.emplace( name, variable ).second;
-    }
-    if ( !added )
-        Assert( Message( '"', name.View(), "\": duplicated ConfigVariable name!" ) );
+
+/// Where the variable of a name stands, or would.
+auto FindPlace( const Vector<ConfigVariableBase*>& variables, UtfStringView name )
+{
+    return std::lower_bound( variables.begin(), variables.end(), name,
+        []( const ConfigVariableBase* variable, UtfStringView key ) { return variable->GetName() < key; } );
 }
 
-void ConfigVarRegistry::Remove( const UtfString& name, ConfigVariableBase* variable )
+} // namespace
+
+void ConfigVarRegistry::Add( ConfigVariableBase* variable )
+{
+    const UtfString& name = variable->GetName();
+    {
+        const std::lock_guard lock( m_mutex );
+        const auto place = FindPlace( m_variables, name );
+        if ( place == m_variables.end() || ( *place )->GetName() != name )
+        {
+            m_variables.insert( place, variable );
+            return;
+        }
+    }
+    Assert( Message( '"', name.View(), "\": duplicated ConfigVariable name!" ) );
+}
+
+void ConfigVarRegistry::Remove( ConfigVariableBase* variable )
 {
     const std::lock_guard lock( m_mutex );
-    const auto found = m_variables.find( name );
-    if ( found != m_variables.end() && found->second == variable )
-        m_variables.erase( found );
+    const auto place = FindPlace( m_variables, variable->GetName() );
+    if ( place != m_variables.end() && *place == variable )
+        m_variables.erase( place );
 }
 
 ConfigVariableBase* ConfigVarRegistry::Find( UtfStringView name ) const
 {
     const std::lock_guard lock( m_mutex );
-    const auto found = m_variables.find( name );
-    return found == m_variables.end() ? nullptr : found->second;
+    const auto place = FindPlace( m_variables, name );
+    return place != m_variables.end() && ( *place )->GetName() == name ? *place : nullptr;
 }
 
 Vector<ConfigVariableBase*> ConfigVarRegistry::GetVariables() const
 {
     const std::lock_guard lock( m_mutex );
-    Vector<ConfigVariableBase*> variables;
-    variables.reserve( m_variables.size() );
-    for ( const auto& [name, variable] : m_variables )
-        variables.push_back( variable );
-    return variables;
+    return m_variables;
 }
 
 ConfigVarRegistry* GetConfigVarRegistry()

@@ -2,7 +2,6 @@
 
 #include <mutex>
 
-#include <vorl/base/Map.h>
 #include <vorl/base/UtfString.h>
 #include <vorl/base/Vector.h>
 
@@ -16,10 +15,10 @@ class ConfigVarRegistry
 {
 public:
     /// A name that is taken is reported, and stays with the variable that has it.
-    void Add( const UtfString& name, ConfigVariableBase* variable );
+    void Add( ConfigVariableBase* variable );
 
     /// Frees the name if it belongs to this very variable.
-    void Remove( const UtfString& name, ConfigVariableBase* variable );
+    void Remove( ConfigVariableBase* variable );
 
     /// The variable of that name, or null.
     ConfigVariableBase* Find( UtfStringView name ) const;
@@ -29,7 +28,7 @@ public:
 
 private:
     mutable std::mutex m_mutex;
-    Map<UtfString, ConfigVariableBase*> m_variables;
+    Vector<ConfigVariableBase*> m_variables; // ordered by name
 };
 
 /// The process's registry.

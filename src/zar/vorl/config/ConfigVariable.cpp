@@ -96,7 +96,7 @@ ConfigVariable<T>::ConfigVariable(
 {
     VORL_ASSERT( m_registry );
     if ( m_registry )
-        m_registry->Add( GetName(), this );
+        m_registry->Add( this );
 }
 
 template<class T>
@@ -104,7 +104,7 @@ ConfigVariable<T>::~ConfigVariable()
 {
     VORL_ASSERT( m_registry );
     if ( m_registry )
-        m_registry->Remove( GetName(), this );
+        m_registry->Remove( this );
     VORL_ASSERT( m_callbacks.empty() );
 }
 
