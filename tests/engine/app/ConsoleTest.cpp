@@ -154,3 +154,20 @@ TEST( Console, KeysRunCommandsInFrames )
     EXPECT_TRUE( Console::Instance()->Execute( "bind f2 'set test_mode \"very high\"'" ) );
     RunApplication( MakeUnique<Application>(), {} );
 }
+
+TEST( Console, NeedsNoInput )
+{
+    struct Application final : ApplicationAbstract
+    {
+        Application()
+            : ApplicationAbstract( { "ConsoleTest" } )
+        {
+        }
+
+        void OnFrame( float ) override { RequestExit( 5 ); }
+    };
+
+    const TemporaryFolder home;
+    setenv( "HOME", ( home / "" ).c_str(), true );
+    EXPECT_EQ( RunApplication( MakeUnique<Application>(), {} ), 5 );
+}

@@ -9,12 +9,20 @@ namespace Vorl
 
 namespace
 {
-/// Gives the binder its keys, once in every frame.
+/// Gives the binder its keys, once in every frame. An application without a window has no input.
 struct BinderModule final : ApplicationModule
 {
-    BinderModule() { InputContext::Instance()->AddInputListener( Binder::Instance() ); }
+    BinderModule()
+    {
+        if ( InputContext* input = InputContext::Instance() )
+            input->AddInputListener( Binder::Instance() );
+    }
 
-    ~BinderModule() override { InputContext::Instance()->RemoveInputListener( Binder::Instance() ); }
+    ~BinderModule() override
+    {
+        if ( InputContext* input = InputContext::Instance() )
+            input->RemoveInputListener( Binder::Instance() );
+    }
 
     void Update( float seconds ) override { Binder::Instance()->ProcessEvents( seconds ); }
 };
