@@ -1,4 +1,5 @@
 #include <string>
+#include <vector>
 
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
@@ -40,4 +41,39 @@ TEST( TextInputOwnership, HasOneOwnerAtATime )
     EXPECT_EQ( ownership.Acquire( nullptr ), nullptr );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "editNode" } );
     EXPECT_EQ( ownership.Acquire( second ), second );
+}
+
+TEST( TextInputOwnership, ListenersCanBringFurtherOnes )
+{
+    struct Listener : TextInputOwnership::Listener
+    {
+        explicit Listener( TextInputOwnership& ownership )
+            : ownership( ownership )
+        {
+        }
+
+        void OnTextInputAcquired( GuiTextEditNode* ) override
+        {
+            isTold = true;
+            if ( next )
+                ownership.AddListener( next );
+        }
+
+        void OnTextInputUpdate( float, GuiTextEditNode* ) override {}
+
+        void OnTextInputReleased() override {}
+
+        TextInputOwnership& ownership;
+        Listener* next = nullptr;
+        bool isTold = false;
+    };
+
+    TextInputOwnership ownership;
+    std::vector<Listener> listeners( 20, Listener( ownership ) );
+    for ( std::size_t index = 1; index < listeners.size(); ++index )
+        listeners[index - 1].next = &listeners[index];
+    ownership.AddListener( &listeners.front() );
+    char place;
+    ownership.Acquire( reinterpret_cast<GuiTextEditNode*>( &place ) );
+    EXPECT_TRUE( listeners.back().isTold );
 }

@@ -11,6 +11,14 @@ TextInputOwnership* TextInputOwnership::Instance()
     return GetSingleton<TextInputOwnership>();
 }
 
+template<class... Arguments>
+void TextInputOwnership::Tell( void ( Listener::*event )( Arguments... ), Arguments... arguments )
+{
+    // A listener may add another one.
+    for ( std::size_t index = 0; index < m_listeners.size(); ++index )
+        ( m_listeners[index]->*event )( arguments... );
+}
+
 void TextInputOwnership::AddListener( Listener* listener )
 {
     const std::lock_guard lock( m_mutex );
@@ -24,8 +32,7 @@ GuiTextEditNode* TextInputOwnership::Acquire( GuiTextEditNode* editNode )
     if ( m_owner || !editNode )
         return nullptr;
     m_owner = editNode;
-    for ( Listener* listener : m_listeners )
-        listener->OnTextInputAcquired( editNode );
+    Tell( &Listener::OnTextInputAcquired, editNode );
     return editNode;
 }
 
@@ -35,8 +42,7 @@ void TextInputOwnership::Release( GuiTextEditNode* editNode )
     if ( !m_owner || m_owner != editNode )
         return;
     m_owner = nullptr;
-    for ( Listener* listener : m_listeners )
-        listener->OnTextInputReleased();
+    Tell( &Listener::OnTextInputReleased );
 }
 
 void TextInputOwnership::Update( float seconds, GuiTextEditNode* editNode )
@@ -44,8 +50,7 @@ void TextInputOwnership::Update( float seconds, GuiTextEditNode* editNode )
     const std::lock_guard lock( m_mutex );
     if ( !m_owner || m_owner != editNode )
         return;
-    for ( Listener* listener : m_listeners )
-        listener->OnTextInputUpdate( seconds, editNode );
+    Tell( &Listener::OnTextInputUpdate, seconds, editNode );
 }
 
 } // namespace Vorl

@@ -41,6 +41,10 @@ public:
     void Update( float seconds, GuiTextEditNode* editNode );
 
 private:
+    /// Calls one of the listeners' functions.
+    template<class... Arguments>
+    void Tell( void ( Listener::*event )( Arguments... ), Arguments... arguments );
+
     std::recursive_mutex m_mutex; ///< listeners may call back
     Vector<Listener*> m_listeners;
     GuiTextEditNode* m_owner = nullptr;
