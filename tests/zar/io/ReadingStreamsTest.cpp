@@ -92,6 +92,13 @@ TEST( RamStream, CopiesShareBytesAndNotThePosition )
     EXPECT_EQ( first.Tell(), 4 );
 }
 
+TEST( RamStream, CanBeEmptyAndCopied )
+{
+    const ReportRecorder reports;
+    RamStream stream = Numbered( 0 );
+    EXPECT_EQ( MemoryStream( stream ).GetSize(), 0 );
+}
+
 TEST( RamStream, ReportsWhatItCannotDo )
 {
     RamStream stream = Numbered( 10 );

@@ -17,7 +17,8 @@ MemoryStream::MemoryStream()
 MemoryStream::MemoryStream( SeekableStream& source )
 {
     Resize( source.GetSize() );
-    source.Read( m_data, m_size );
+    if ( m_size > 0 )
+        source.Read( m_data, m_size );
 }
 
 MemoryStream::MemoryStream( MemoryStream&& other ) noexcept
