@@ -148,6 +148,7 @@ void TraceFile::Flush( Thread& thread )
 {
     const std::lock_guard lock( m_mutex );
     m_file.Write( thread.text.data(), std::int64_t( thread.text.size() ) );
+    m_file.Flush(); // whole events are on disk whenever the program crashes
     thread.text.clear();
 }
 
