@@ -120,11 +120,9 @@ void ResourceLoadWorker::Reload( const SharedPtr<Resource>& resource, ResourcePl
     if ( state == ResourceState::Failed )
         plugin->QueueLoad( resource, *this );
     else if ( state != ResourceState::Unloaded )
-    {
-        const UtfString path = plugin->FindFile( resource->m_key );
-        Add( MakeUnique<Job>(
-            plugin->Create( plugin->GetResourceName( path ) ), plugin, path, true, resource ) );
-    }
+        if ( const UtfString path = plugin->FindFile( resource->m_key ); !path.empty() )
+            Add( MakeUnique<Job>(
+                plugin->Create( plugin->GetResourceName( path ) ), plugin, path, true, resource ) );
 }
 
 void ResourceLoadWorker::Add( UniquePtr<Job> job )
@@ -264,7 +262,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
         ReportFailure( resource, "its file cannot be read: ", job.path.View() );
     else
     {
-        void* const outerJob = std::exchange( t_job, &job );
+        t_job = &job;
         try
         {
             isPrepared = job.plugin->Prepare( *job.resource, file );
@@ -275,7 +273,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
         {
             ReportFailure( resource, "its data is broken: ", exception.what() );
         }
-        t_job = outerJob;
+        t_job = nullptr;
     }
     KeepBuffer( std::move( file ) );
     return isPrepared;
@@ -350,7 +348,7 @@ void ResourceLoadWorker::Wait( const SharedPtr<Resource>& resource )
 void ResourceLoadWorker::WaitAsWorker( const Resource& resource )
 {
     Job* const own = static_cast<Job*>( t_job );
-    const Resource* circularDependency = nullptr;
+    bool isInVain;
     {
         std::unique_lock lock( m_mutex );
         --m_activeThreads;
@@ -358,14 +356,15 @@ void ResourceLoadWorker::WaitAsWorker( const Resource& resource )
         if ( own )
             own->needed.push_back( &resource );
         m_progress.wait( lock, [&] { return !FindJob( &resource ) || ( own && own->circularDependency ); } );
+        isInVain = FindJob( &resource );
         if ( own )
         {
             own->needed.pop_back();
-            circularDependency = std::exchange( own->circularDependency, nullptr );
+            own->circularDependency = nullptr;
         }
         ++m_activeThreads;
     }
-    if ( circularDependency )
+    if ( isInVain )
         ReportFailure( resource, "'", own->resource->GetName().View(), "', which it needs, waits for it!" );
 }
 
