@@ -32,13 +32,37 @@ constexpr std::string_view StepMark = "_$AssimpFbx$_";
     throw std::runtime_error( std::string( "it is damaged (" ) + what + ")" );
 }
 
+/// Refuses infinities and what is no number among values that consist of floats.
+template<class T>
+void CheckNumbers( const T* values, std::size_t count )
+{
+    const float* numbers = reinterpret_cast<const float*>( values );
+    // Adding up products with 0 finds them without a branch for each number.
+    float check = 0;
+    for ( std::size_t i = 0; i < count * sizeof( T ) / sizeof( float ); ++i )
+        check += numbers[i] * 0;
+    if ( check != 0 )
+        ThrowDamaged( "it has values that are no numbers" );
+}
+
 std::string_view View( const aiString& text )
 {
     return { text.data, text.length };
 }
 
+/// A name as people gave it. The text form writes quotes in another way, which the parser leaves.
+std::string ToName( std::string_view text )
+{
+    constexpr std::string_view Quote = "&quot;";
+    std::string out( text );
+    for ( std::size_t i = 0; ( i = out.find( Quote, i ) ) != out.npos; ++i )
+        out.replace( i, Quote.size(), 1, '"' );
+    return out;
+}
+
 Matrix ToMatrix( const aiMatrix4x4& m )
 {
+    CheckNumbers( &m, 1 );
     return { m.a1, m.a2, m.a3, m.a4, m.b1, m.b2, m.b3, m.b4, m.c1, m.c2, m.c3, m.c4, m.d1, m.d2, m.d3, m.d4 };
 }
 
@@ -121,7 +145,7 @@ void AddNode( Scene& scene, NodeNames& names, const aiNode& source, std::optiona
     if ( source.mMetaData )
         source.mMetaData->Get( "IsNull", isGroup );
     const std::uint32_t index = std::uint32_t( scene.nodes.size() );
-    scene.nodes.push_back( { .name = isStep ? std::string() : std::string( name ),
+    scene.nodes.push_back( { .name = isStep ? std::string() : ToName( name ),
         .parent = parent,
         .placement = ToMatrix( source.mTransformation ),
         .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
@@ -158,27 +182,21 @@ std::vector<std::array<Influence, 4>> GetInfluences( const aiMesh& source, const
         float sum = 0;
         for ( const Influence& influence : influences )
             sum += influence.weight;
+        CheckNumbers( &sum, 1 );
         for ( Influence& influence : influences )
             influence.weight = sum > 0 ? influence.weight / sum : 0;
     }
     return out;
 }
 
-/// Checks the numbers of an attribute while they are listed for welding.
+/// Lists the values of an attribute for welding.
 template<class T>
 void AddValues(
     std::vector<CornerValues>& values, const T* data, const aiMesh& source, std::size_t size = sizeof( T ) )
 {
     if ( !data )
         return;
-    const float* numbers = reinterpret_cast<const float*>( data );
-    const std::size_t count = source.mNumVertices * sizeof( T ) / sizeof( float );
-    // Adding up products with 0 finds infinities and NaN without a branch for each number.
-    float check = 0;
-    for ( std::size_t i = 0; i < count; ++i )
-        check += numbers[i] * 0;
-    if ( check != 0 )
-        ThrowDamaged( "a mesh has values that are no numbers" );
+    CheckNumbers( data, source.mNumVertices );
     values.push_back( { data, size, sizeof( T ) } );
 }
 
@@ -200,7 +218,7 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& n
     Mesh out;
     const aiString material = scene.mMaterials[source.mMaterialIndex]->GetName();
     if ( View( material ) != AI_DEFAULT_MATERIAL_NAME )
-        out.material = View( material );
+        out.material = ToName( View( material ) );
 
     const std::vector<std::array<Influence, 4>> influences = GetInfluences( source, nodes );
     std::vector<CornerValues> values;
@@ -320,6 +338,7 @@ Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeN
         out.poses.push_back(
             { ToVector( positions.At( time ) ), { r.w, r.x, r.y, r.z }, ToVector( scales.At( time ) ) } );
     }
+    CheckNumbers( out.poses.data(), out.poses.size() );
     return out;
 }
 
@@ -373,7 +392,7 @@ Scene Import( std::span<const char> file )
     }
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
     {
-        Animation& converted = out.animations.emplace_back( std::string( View( animation->mName ) ) );
+        Animation& converted = out.animations.emplace_back( ToName( View( animation->mName ) ) );
         const double ticks = animation->mTicksPerSecond > 0 ? animation->mTicksPerSecond : 1;
         for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
             converted.tracks.push_back( ConvertTrack( *channel, ticks, nodes ) );

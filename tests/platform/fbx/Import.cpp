@@ -1,5 +1,6 @@
 #include <platform/fbx/Fbx.h>
 
+#include <cmath>
 #include <stdexcept>
 
 #include <samples/scenes/Shapes.h>
@@ -68,13 +69,13 @@ TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
         box.colours.insert( box.colours.end(), { 1, 0.5, 0.25, 1 } );
     scene.AddGeometry( node, box );
     scene.AddMaterial( node, "wood" );
-    scene.AddMaterial( node, "iron" );
+    scene.AddMaterial( node, "\"iron\"" );
 
     const Fbx::Scene read = Import( scene, GetParam() );
     EXPECT_EQ( read.nodes[Find( read, "crate" )].meshes.size(), 2u );
     ASSERT_EQ( read.meshes.size(), 2u );
     EXPECT_EQ( read.meshes[0].material, "wood" );
-    EXPECT_EQ( read.meshes[1].material, "iron" );
+    EXPECT_EQ( read.meshes[1].material, "\"iron\"" );
     EXPECT_EQ( read.meshes[0].indices.size(), 4u * 2 * 3 );
     EXPECT_EQ( read.meshes[1].indices.size(), 2u * 2 * 3 );
     for ( const Fbx::Mesh& mesh : read.meshes )
@@ -254,7 +255,10 @@ TEST( Import, TellsUnitsAndAxes )
 TEST( Import, WhatIsNoFbxIsRefused )
 {
     const std::string obj = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
-    const std::string whole = FbxScene().Write( FbxForm::Binary );
-    for ( const std::string& bytes : { std::string(), obj, whole.substr( 0, whole.size() / 2 ) } )
+    FbxScene scene;
+    const std::string whole = scene.Write( FbxForm::Binary );
+    scene.AddNode( "far", 0, { .translation = { INFINITY, 0, 0 } }, "Null" );
+    const std::string far = scene.Write( FbxForm::Binary );
+    for ( const std::string& bytes : { std::string(), obj, whole.substr( 0, whole.size() / 2 ), far } )
         EXPECT_THROW( Fbx::Import( bytes ), std::runtime_error ) << bytes.substr( 0, 20 );
 }

@@ -173,6 +173,16 @@ TEST_F( ConversionTest, ZUpScenesStandUpright )
     EXPECT_TRUE( ShowsItsFront( *mesh ) );
 }
 
+TEST_F( ConversionTest, WhatIsScaledToNothingStopsNobody )
+{
+    FbxScene scene;
+    for ( const double size : { 0, 1 } )
+        scene.AddGeometry( scene.AddNode( "box", 0, { .scaling = { size, size, size } }, "Mesh" ),
+            MakeBox( "box", { 2, 2, 2 } ) );
+    EXPECT_THAT( Convert( scene ), ElementsAre( "model_box.mesh", "model_box_2.mesh" ) );
+    EXPECT_EQ( LoadMesh( m_folder / "model_box.mesh" )->getBounds().getSize(), Ogre::Vector3::ZERO );
+}
+
 TEST_F( ConversionTest, LargeMeshesHaveLargeIndices )
 {
     for ( const auto& [count, type] : { std::pair( 254, Ogre::HardwareIndexBuffer::IT_16BIT ),
@@ -188,7 +198,7 @@ TEST_F( ConversionTest, LargeMeshesHaveLargeIndices )
 }
 
 /// A rig as programs export it: under a scaled and turned group, with bones that have turns of their own, one
-/// that was bound elsewhere than it stands, and corners that no bone moves.
+/// that was bound elsewhere than it stands, one that vanishes, and corners that no bone moves.
 class SkinnedConversionTest : public ConversionTest
 {
 protected:
@@ -214,7 +224,8 @@ protected:
                 { tail, { 2, 4 }, { 0.25, 1 } } } );
         m_scene.AddAnimation( "rig|wave",
             { { m_hip, "Lcl Translation", { 1, 1.5, 2 }, { { 0, 0, 1 }, { 0, 1, 1 }, { 0, 0, 2 } } },
-                { m_arm, "Lcl Rotation", { 1, 1.5, 2 }, { { 0, 0, 0 }, { 0, 80, 0 }, { 70, 0, 0 } } } } );
+                { m_arm, "Lcl Rotation", { 1, 1.5, 2 }, { { 0, 0, 0 }, { 0, 80, 0 }, { 70, 0, 0 } } },
+                { m_arm, "Lcl Scaling", { 1, 1.5, 2 }, { { 1, 1, 1 }, { 2, 2, 2 }, { 0, 0, 0 } } } } );
     }
 
     FbxScene m_scene;

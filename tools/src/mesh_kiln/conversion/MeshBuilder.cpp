@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <stdexcept>
 
 #include <OgreHardwareBufferManager.h>
 #include <OgreMaterialManager.h>
@@ -176,6 +177,9 @@ Vorl::Math::Aabb GetBounds( const Vorl::Mesh::SubMesh& subMesh )
         min = Min( min, position );
         max = Max( max, position );
     }
+    // What the file says may lead beyond the largest number.
+    if ( !std::isfinite( ( max - min ).Length() ) )
+        throw std::runtime_error( "it is too large" );
     return Vorl::Math::Aabb::FromCorners( min, max );
 }
 
@@ -237,7 +241,9 @@ Ogre::MeshPtr MeshBuilder::MakeOgreMesh( Ogre::SkeletonPtr skeleton ) const
     const Vorl::Math::Vector3 min = m_mesh->GetBounds().GetMin(), max = m_mesh->GetBounds().GetMax();
     const Ogre::AxisAlignedBox box( min.x, min.y, min.z, max.x, max.y, max.z );
     out->_setBounds( box, false );
-    out->_setBoundingSphereRadius( Ogre::Math::boundingRadiusFromAABB( box ) );
+    // Without a size, as when it was scaled down to nothing, the library writes no mesh.
+    out->_setBoundingSphereRadius(
+        std::max( Ogre::Math::boundingRadiusFromAABB( box ), std::numeric_limits<float>::min() ) );
     return out;
 }
 

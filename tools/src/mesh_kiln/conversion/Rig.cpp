@@ -132,14 +132,20 @@ std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) c
     return out;
 }
 
+Rig::Pose Rig::Decompose( const Ogre::Affine3& place )
+{
+    Pose out{ place.getTrans(), Ogre::Quaternion::IDENTITY, Ogre::Vector3::ZERO };
+    // What has no size has no rotation either.
+    if ( place.determinant() != 0 )
+        place.decomposition( out.position, out.scale, out.rotation );
+    return out;
+}
+
 Rig::Pose Rig::GetBindingPose( const Bone& bone ) const
 {
-    const Ogre::Affine3 local = bone.parent && bone.parent->binding.determinant() != 0
-                                    ? bone.parent->binding.inverse() * bone.binding
-                                    : bone.binding;
-    Pose out;
-    local.decomposition( out.position, out.scale, out.rotation );
-    return out;
+    return Decompose( bone.parent && bone.parent->binding.determinant() != 0
+                          ? bone.parent->binding.inverse() * bone.binding
+                          : bone.binding );
 }
 
 Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds ) const
@@ -153,16 +159,14 @@ Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds )
             place = place * ToAffine( m_scene.nodes[node].placement );
             continue;
         }
-        const Fbx::Pose pose = Interpolate( *track->second, seconds );
-        const Pose out{ ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) };
-        // A pose that stands alone stays as it is: a scale of 0 would lose the rotation in a matrix.
-        if ( bone.path.size() == 1 && place == Ogre::Affine3::IDENTITY )
-            return out;
-        place = place * Ogre::Affine3( out.position, out.rotation, out.scale );
+        Fbx::Pose pose = Interpolate( *track->second, seconds );
+        // A scale of 0, which hides a bone, would lose the rotation.
+        for ( float& scale : pose.scale )
+            scale = scale == 0 ? 1e-6f : scale;
+        place = place * Ogre::Affine3( ToVector( pose.position ), ToQuaternion( pose.rotation ),
+                            ToVector( pose.scale ) );
     }
-    Pose out;
-    place.decomposition( out.position, out.scale, out.rotation );
-    return out;
+    return Decompose( place );
 }
 
 bool Rig::IsNear( const Pose& a, const Pose& b )
@@ -176,7 +180,7 @@ void Rig::AddAnimation(
     Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const
 {
     Tracks tracks;
-    double start = std::numeric_limits<double>::max(), end = 0;
+    double start = std::numeric_limits<double>::max(), end = -start;
     for ( const Fbx::Track& track : animation.tracks )
     {
         tracks[track.node] = &track;

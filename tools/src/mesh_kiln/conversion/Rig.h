@@ -49,6 +49,7 @@ private:
     using Tracks = std::map<std::uint32_t, const Fbx::Track*>;
 
     std::vector<bool> ChooseBones( std::uint32_t node, bool removeIdleBones ) const;
+    static Pose Decompose( const Ogre::Affine3& place );
     Pose GetBindingPose( const Bone& bone ) const;
     Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds ) const;
     static bool IsNear( const Pose& a, const Pose& b );
