@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
 
 #include <vorl/platform/UserFolder.h>
 #include <vorl/report/LogFile.h>
@@ -27,8 +28,6 @@ class LogFileTest : public testing::Test
 protected:
     LogFileTest()
     {
-        std::string pattern = ( fs::temp_directory_path() / "log_test_XXXXXX" ).string();
-        m_folder = mkdtemp( pattern.data() );
         setenv( "HOME", ( m_folder / "home" ).c_str(), 1 );
         fs::create_directory( m_folder / "temporary" );
         setenv( "TMPDIR", ( m_folder / "temporary" ).c_str(), 1 );
@@ -41,7 +40,6 @@ protected:
         unsetenv( "HOME" );
         unsetenv( "TMPDIR" );
         MoveLogToUserFolder();
-        fs::remove_all( m_folder );
     }
 
     static Texts ReadLines( const fs::path& path )
@@ -53,7 +51,7 @@ protected:
         return lines;
     }
 
-    fs::path m_folder;
+    TemporaryFolder m_folder;
     ReportRecorder m_reports;
 };
 
