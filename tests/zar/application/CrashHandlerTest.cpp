@@ -39,6 +39,11 @@ struct CrashCase
 
 /// The stack begins in the function that has crashed.
 constexpr const char* cFirst = "Trace:\nCrashHandlerTest.cpp:";
+#ifdef __SANITIZE_THREAD__
+constexpr const char* cFirstOfSignal = "CrashHandlerTest.cpp:"; // the sanitizer's own handler comes before it
+#else
+constexpr const char* cFirstOfSignal = cFirst;
+#endif
 
 /// Every crash happens in a frame of a real process.
 const CrashCase cCrashes[] = {
@@ -46,7 +51,7 @@ const CrashCase cCrashes[] = {
     { "Exception", [] { std::thread( [] { throw std::out_of_range( "row 7" ); } ).join(); },
         "Abort: Unhandled exception: row 7" },
     { "NullPointer", [] { *std::vector<volatile int*>( 1 )[0] = 1; },
-        "Signal: Segmentation fault at address 0x0", cFirst },
+        "Signal: Segmentation fault at address 0x0", cFirstOfSignal },
     { "StackOverflow",
         []
         {
