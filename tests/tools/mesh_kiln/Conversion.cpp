@@ -139,7 +139,11 @@ TEST_F( ConversionTest, PartsAttributesAndPlaceOfAMesh )
     const Ogre::VertexDeclaration& vertex = *mesh->getSubMesh( 0 )->vertexData->vertexDeclaration;
     for ( const auto semantic :
         { Ogre::VES_POSITION, Ogre::VES_NORMAL, Ogre::VES_DIFFUSE, Ogre::VES_TEXTURE_COORDINATES } )
-        EXPECT_TRUE( vertex.findElementBySemantic( semantic ) ) << semantic;
+    {
+        const Ogre::VertexElement* element = vertex.findElementBySemantic( semantic );
+        ASSERT_TRUE( element ) << semantic;
+        EXPECT_LE( element->getType(), Ogre::VET_COLOUR_ABGR ) << "the engine knows no later ones";
+    }
     EXPECT_TRUE( ShowsItsFront( *mesh ) ) << "although the node is mirrored";
 }
 

@@ -102,7 +102,8 @@ std::unique_ptr<Ogre::VertexData> MakeVertices( const Fbx::Mesh& mesh, const Mes
             const Ogre::Vector3 turned = ( place.directions * Ogre::Vector3( t.data() ) ).normalisedCopy();
             return Fbx::Vector4{ turned.x, turned.y, turned.z, place.isMirrored ? -t[3] : t[3] };
         } );
-    writer.Add( Ogre::VES_DIFFUSE, Ogre::VET_UBYTE4_NORM, mesh.colours,
+    // The library's present type for colours is unknown to the engine; this one has the same bytes.
+    writer.Add( Ogre::VES_DIFFUSE, Ogre::VET_COLOUR_ABGR, mesh.colours,
         []( const Fbx::Vector4& colour )
         {
             std::array<std::uint8_t, 4> out;
