@@ -18,11 +18,11 @@ using namespace MeshKiln;
 namespace
 {
 
-class Converter final : public Vorl::ZizirApplication
+class Program final : public Vorl::ZizirApplication
 {
 public:
     /// `output` is where the user reads what was written.
-    explicit Converter( std::FILE* output )
+    explicit Program( std::FILE* output )
         : ZizirApplication( { "MeshKiln" } )
         , m_output( output )
     {
@@ -64,7 +64,7 @@ int Run( Vorl::Vector<Vorl::UtfString> arguments )
     std::FILE* output = fdopen( fcntl( STDOUT_FILENO, F_DUPFD_CLOEXEC, 0 ), "w" );
     if ( !output || !std::freopen( "/dev/null", "w", stdout ) )
         return EXIT_FAILURE;
-    return Vorl::RunApplication( Vorl::MakeUnique<Converter>( output ), std::move( arguments ) );
+    return Vorl::RunApplication( Vorl::MakeUnique<Program>( output ), std::move( arguments ) );
 }
 
 } // namespace

@@ -132,7 +132,7 @@ std::string DescribeSkeleton( const Ogre::Skeleton& skeleton )
     return out;
 }
 
-/// One run: the scene and what has been written of it.
+/// One run: the scene and the files that it becomes.
 class Converter
 {
 public:
@@ -144,17 +144,12 @@ public:
 
     std::vector<WrittenFile> Run()
     {
-        const std::vector<std::uint32_t> models = FindModels( m_scene, false );
-        const std::vector<std::uint32_t> collisions = FindModels( m_scene, true );
-        if ( models.empty() && collisions.empty() )
+        if ( std::ranges::all_of(
+                 m_scene.meshes, []( const Fbx::Mesh& mesh ) { return mesh.indices.empty(); } ) )
             throw std::runtime_error( "it has no triangles" );
-
-        const std::vector<std::string> modelFiles = NameFiles( m_options.input, m_scene, models );
-        for ( std::size_t i = 0; i < models.size(); ++i )
-            WriteModel( models[i], modelFiles[i] );
-        const std::vector<std::string> collisionFiles = NameFiles( m_options.input, m_scene, collisions );
-        for ( std::size_t i = 0; m_options.exportCollisions && i < collisions.size(); ++i )
-            WriteCollision( collisions[i], collisionFiles[i] );
+        Build( false, &Converter::BuildModel );
+        if ( m_options.exportCollisions )
+            Build( true, &Converter::BuildCollision );
         if ( m_written.empty() )
             throw std::runtime_error( "it has nothing of what was asked for" );
         m_files.Write();
@@ -162,9 +157,27 @@ public:
     }
 
 private:
-    void WriteModel( std::uint32_t node, const std::string& file )
+    void Build( bool collisions, void ( Converter::*build )( std::uint32_t node, const std::string& file ) )
     {
-        ShowProgress( "Building " + file );
+        const std::vector<std::uint32_t> models = FindModels( m_scene, collisions );
+        const std::vector<std::string> files = NameFiles( m_options.input, m_scene, models );
+        for ( std::size_t i = 0; i < models.size(); ++i )
+        {
+            ShowProgress( "Building " + files[i] );
+            try
+            {
+                ( this->*build )( models[i], files[i] );
+            }
+            catch ( const std::runtime_error& error )
+            {
+                throw std::runtime_error(
+                    "its mesh \"" + m_scene.nodes[models[i]].name + "\" is unusable: " + error.what() );
+            }
+        }
+    }
+
+    void BuildModel( std::uint32_t node, const std::string& file )
+    {
         const bool isSkinned = std::ranges::any_of( m_scene.nodes[node].meshes,
             [&]( std::uint32_t mesh ) { return !m_scene.meshes[mesh].influences.empty(); } );
         std::optional<Rig> rig;
@@ -191,9 +204,8 @@ private:
         Add( file + ".mesh", WriteMeshFile( *mesh ), CountGeometry( vertices, triangles ) );
     }
 
-    void WriteCollision( std::uint32_t node, const std::string& file )
+    void BuildCollision( std::uint32_t node, const std::string& file )
     {
-        ShowProgress( "Cooking " + file );
         const std::vector<char> cooked = CookCollision( m_scene, node );
         const auto mesh = physx::createTriangleMesh( cooked );
         Add( file + ".nxs", WriteCollisionFile( cooked ),
