@@ -38,10 +38,18 @@ TEST( TaskScheduler, ContinuationsRunWhereTheyAreSent )
     std::thread::id worker;
     std::thread::id inlined;
     bool isTaskThread = false;
-    RunTaskAsync( 1, [&] { worker = std::this_thread::get_id(); } )
-        .then( GetInlineExecutor(), [&]( boost::future<void> ) { inlined = std::this_thread::get_id(); } )
-        .then( GetDefaultTaskExecutor(), [&]( boost::future<void> ) { isTaskThread = IsTaskThread(); } )
-        .get();
+    boost::promise<void> gate; // the task must not end before its continuation is attached
+    boost::future<void> all =
+        RunTaskAsync( 1,
+            [&, open = gate.get_future()]() mutable
+            {
+                open.get();
+                worker = std::this_thread::get_id();
+            } )
+            .then( GetInlineExecutor(), [&]( boost::future<void> ) { inlined = std::this_thread::get_id(); } )
+            .then( GetDefaultTaskExecutor(), [&]( boost::future<void> ) { isTaskThread = IsTaskThread(); } );
+    gate.set_value();
+    all.get();
     EXPECT_EQ( worker, inlined );
     EXPECT_TRUE( isTaskThread );
     EXPECT_FALSE( IsTaskThread() );
