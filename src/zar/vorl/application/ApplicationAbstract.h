@@ -57,7 +57,8 @@ public:
 
     const Vector<UtfString>& GetArguments() const { return m_arguments; }
 
-    /// Gives a place to a module, and ends the one that had it. Null only does the latter.
+    /// Gives a place to a module, and ends the one that had it. Null only does the latter. Only the main
+    /// thread calls it.
     void SetModule( ApplicationPlace place, UniquePtr<ApplicationModule> module );
 
     /// The platform halts the application, and lets it go on.
@@ -80,7 +81,7 @@ protected:
     /// Starts what a module of the engine has filed for the place, if any did.
     void StartModule( ApplicationPlace place );
 
-    std::recursive_mutex m_mutex; ///< held while the modules change or work
+    std::recursive_mutex m_mutex; ///< held while the modules change or are updated
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
