@@ -235,14 +235,14 @@ void World::RemoveListener( WorldListener& listener )
 
 void World::NotifyEntitySpawned( Entity ent )
 {
-    for ( WorldListener* listener : m_listeners )
-        listener->OnEntitySpawned( *this, ent );
+    for ( std::size_t i = 0; i < m_listeners.size(); ++i ) // some may go meanwhile
+        m_listeners[i]->OnEntitySpawned( *this, ent );
 }
 
 void World::NotifyEntityRemoved( Entity ent )
 {
-    for ( WorldListener* listener : m_listeners )
-        listener->OnEntityRemoved( *this, ent );
+    for ( std::size_t i = 0; i < m_listeners.size(); ++i )
+        m_listeners[i]->OnEntityRemoved( *this, ent );
 }
 
 void World::AnnounceComponents( ComponentManagerBase& manager )

@@ -135,8 +135,10 @@ public:
     template<class... Components>
     void CheckAccess() const
     {
-        m_accessChecker.CheckReadAccess( GetSignatureIf<true, Components...>() );
-        m_accessChecker.CheckWriteAccess( GetSignatureIf<false, Components...>() );
+        if constexpr ( ( std::is_const_v<Components> || ... ) )
+            m_accessChecker.CheckReadAccess( GetSignatureIf<true, Components...>() );
+        if constexpr ( ( !std::is_const_v<Components> || ... ) )
+            m_accessChecker.CheckWriteAccess( GetSignatureIf<false, Components...>() );
     }
 
     /// A component made from a value that is moved or copied. Null when the entity has it already, and with a
