@@ -103,6 +103,7 @@ TEST_F( MountStructure, TellsWhatArchivesReport )
     listener.Take();
     const Vector<UtfString> names{ "data\\a", "data\\b", "data\\c" };
     const Vector<VfsFileMetaData> records{ { 6, 2 }, { 5, 7 }, { 0, 1 } };
+    old->table.UpdateRecord( "data\\b", records[1] );
     mounts.FilesAdded( names, records );
     EXPECT_EQ( listener.Take(), ( Names{ "+data\\c", "*data\\b" } ) );
     EXPECT_EQ( mounts.GetListing().Find( "data\\b" )->size, 5 );
@@ -111,11 +112,18 @@ TEST_F( MountStructure, TellsWhatArchivesReport )
     mounts.FilesTouched( names, touched );
     EXPECT_EQ( listener.Take(), ( Names{ "*data\\a" } ) );
 
+    // A file that another archive hides has changed.
+    const Vector<VfsFileMetaData> hidden{ { 9, 9 } };
+    old->table.UpdateRecord( "data\\a", hidden[0] );
+    mounts.FilesAdded( VfsNames( names.data(), 1 ), hidden );
+    EXPECT_EQ( listener.Take(), Names() );
+    EXPECT_EQ( mounts.GetListing().Find( "data\\a" )->size, 6 );
+
     // Another archive still has one of the files.
     recent->table.Erase( "data\\a" );
     old->table.Erase( "data\\b" );
     mounts.FilesRemoved( names );
     EXPECT_EQ( listener.Take(), ( Names{ "-data\\b", "-data\\c", "*data\\a" } ) );
     EXPECT_EQ( mounts.GetListing().GetSize(), 1 );
-    EXPECT_EQ( mounts.GetListing().Find( "data\\a" )->size, 3 );
+    EXPECT_EQ( mounts.GetListing().Find( "data\\a" )->size, 9 );
 }

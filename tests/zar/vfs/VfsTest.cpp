@@ -37,6 +37,18 @@ struct VfsTest : testing::Test
         return release;
     }
 
+    /// Lets the archive's next update find a file with another stamp.
+    void ChangeNext( const char* name, std::uint64_t stamp )
+    {
+        archive->reportNext = [this, name, stamp]( VfsArchiveListener& listener )
+        {
+            const Vector<UtfString> names{ name };
+            const Vector<VfsFileMetaData> records{ { archive->table.Find( name )->size, stamp } };
+            archive->table.UpdateRecord( name, records[0] );
+            listener.FilesAdded( names, records );
+        };
+    }
+
     ReportRecorder reports;
     SharedPtr<TestArchive> archive = MakeShared<TestArchive>(
         std::map<std::string, std::string>{ { "data\\a", "some text" }, { "data\\b", "b" } } );
@@ -114,13 +126,6 @@ TEST_F( VfsTest, CompletionFunctionMayReadAndFillTheQueue )
     EXPECT_EQ( files.GetSize(), 2 );
 }
 
-/// What an archive says of a file with a new stamp.
-std::function<void( VfsArchiveListener& )> Added( const char* name, std::uint64_t stamp )
-{
-    return [names = Vector<UtfString>{ name }, records = Vector<VfsFileMetaData>{ { 0, stamp } }](
-               VfsArchiveListener& listener ) { listener.FilesAdded( names, records ); };
-}
-
 /// Reads when it hears of a file. Meanwhile the archive reports the next change, and another listener leaves.
 TEST_F( VfsTest, ListenersHearOneChangeAfterTheOther )
 {
@@ -130,7 +135,7 @@ TEST_F( VfsTest, ListenersHearOneChangeAfterTheOther )
         {
             if ( records[0].stamp == 2 )
             {
-                test->archive->reportNext = Added( "data\\b", 3 );
+                test->ChangeNext( "data\\b", 3 );
                 test->vfs->RemoveListener( leaving );
                 EXPECT_EQ( test->Read( "data/b" ), "b" );
             }
@@ -147,8 +152,7 @@ TEST_F( VfsTest, ListenersHearOneChangeAfterTheOther )
     reading.leaving = &leaving;
     vfs->AddListener( &reading );
     vfs->AddAndWait( VfsAddListenerRequest{ &leaving } );
-    vfs->Read(
-        "data/b", nullptr, 0, [&]( const VfsReadResult& ) { archive->reportNext = Added( "data\\a", 2 ); } );
+    vfs->Read( "data/b", nullptr, 0, [&]( const VfsReadResult& ) { ChangeNext( "data\\a", 2 ); } );
     for ( int i = 0; i < 3; ++i )
         Read( "data/a" );
     vfs->AddAndWait( VfsRemoveListenerRequest{ &reading } );

@@ -20,7 +20,8 @@ struct VfsMount
     SharedPtr<VfsArchive> archive;
 };
 
-/// Is told by an archive what has changed in it, on the file system's thread.
+/// Is told by an archive what has changed in it, on the file system's thread. The archive's file table has
+/// changed before.
 class VfsArchiveListener
 {
 public:

@@ -26,6 +26,15 @@ VfsArchive* VfsMountStructure::FindArchiveForPath( UtfStringView path ) const
     return nullptr;
 }
 
+const VfsFileMetaData* VfsMountStructure::FindServedRecord( UtfStringView path ) const
+{
+    VfsArchive* archive = FindArchiveForPath( path );
+    const VfsFileMetaData* fileMetaData = archive ? archive->GetFileTable()->Find( path ) : nullptr;
+    if ( archive )
+        VORL_ASSERT( fileMetaData );
+    return fileMetaData;
+}
+
 VfsReadResult VfsMountStructure::ReadNow(
     UtfStringView path, std::uint64_t offset, const VfsArchive::Destination& destination ) const
 {
@@ -141,7 +150,9 @@ void VfsMountStructure::FilesAdded( VfsNames names, VfsRecords records )
             for ( std::size_t i = 0; i < reported.names.size(); ++i )
             {
                 const UtfString& name = reported.names[i];
-                const VfsFileMetaData& record = reported.records[i];
+                // Not the reported one where an archive that was mounted later hides the file.
+                const VfsFileMetaData* served = FindServedRecord( name );
+                const VfsFileMetaData record = served ? *served : reported.records[i];
                 const VfsFileMetaData* listed = m_listing.Find( name );
                 if ( !listed )
                 {
@@ -182,16 +193,11 @@ void VfsMountStructure::FilesRemoved( VfsNames names )
             VfsFileList modified;
             for ( const UtfString& name : reported )
             {
-                // An archive that was mounted earlier may still have a file of that name.
-                VfsArchive* archive = FindArchiveForPath( name );
-                const VfsFileMetaData* fileMetaData =
-                    archive ? archive->GetFileTable()->Find( name ) : nullptr;
-                if ( archive )
-                    VORL_ASSERT( fileMetaData );
-                if ( fileMetaData )
+                // Another archive may still have a file of that name.
+                if ( const VfsFileMetaData* served = FindServedRecord( name ) )
                 {
-                    m_listing.UpdateRecord( name, *fileMetaData );
-                    modified.Add( name, *fileMetaData );
+                    m_listing.UpdateRecord( name, *served );
+                    modified.Add( name, *served );
                 }
                 else
                 {

@@ -52,6 +52,9 @@ private:
     /// wait for a read, comes after that.
     void InOrder( std::function<void()> change );
 
+    /// The record that the archive that serves a path has of it, or null.
+    const VfsFileMetaData* FindServedRecord( UtfStringView path ) const;
+
     void Rebuild();
     void Notify( void ( VfsListener::*function )() );
     void NotifyAdded( const VfsFileList& files );
