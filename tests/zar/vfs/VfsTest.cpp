@@ -199,6 +199,39 @@ TEST_F( VfsTest, EndAnswersWhoeverWaits )
     EXPECT_EQ( refused, queued + 40 );
 }
 
+/// An archive has taken a read when the end begins, and answers it with its next update.
+TEST_F( VfsTest, EndWaitsForWhatArchivesAreAt )
+{
+    struct LateArchive : TestArchive
+    {
+        using TestArchive::TestArchive;
+
+        bool Read( UtfStringView path, ArrayView<char> buffer, std::uint64_t offset,
+            const VfsReadCallback& callback ) override
+        {
+            taken.set_value();
+            while ( vfs->RemoveListener( &nobody ) )
+                std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+            return TestArchive::Read( path, buffer, offset, callback );
+        }
+
+        Vfs* vfs;
+        std::promise<void> taken;
+        RecordingListener nobody;
+    };
+
+    const auto late = MakeShared<LateArchive>( std::map<std::string, std::string>{ { "late", "text" } } );
+    late->vfs = vfs.get();
+    vfs->AddAndWait( VfsMountRequest{ .mounts = { { "", late } } } );
+    char text[5] = "";
+    std::future<VfsReadResult> result = std::async(
+        std::launch::async, [&, vfs = vfs.get()] { return vfs->ReadAndWait( "late", text, 4 ); } );
+    late->taken.get_future().wait();
+    vfs.reset();
+    EXPECT_EQ( result.get().bytesRead, 4 );
+    EXPECT_STREQ( text, "text" );
+}
+
 TEST_F( VfsTest, SnapshotsStayAsTheyWere )
 {
     const SharedPtr<const VfsDirView> before = vfs->GetDirectoryStructure();

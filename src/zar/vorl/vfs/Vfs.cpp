@@ -105,6 +105,15 @@ void Vfs::ThreadMain()
     m_isUpdating = true;
     while ( ServeNext( false ) != Outcome::Nothing )
         ;
+    // Somebody may wait for a read that an archive is still at.
+    for ( ; m_callers != 0; std::this_thread::yield() )
+        UpdateArchives();
+}
+
+void Vfs::UpdateArchives()
+{
+    const ProfilerScope zone( "VisitArchives" );
+    m_mountStructure.VisitArchives( []( VfsArchive& archive ) { archive.Update(); } );
 }
 
 bool Vfs::IsFileSystemThread() const
@@ -192,10 +201,7 @@ void Vfs::Update()
     // Called by a listener or a completion function that waits for a read: then nothing but reads is served,
     // since the mounts and the listeners are in use.
     const bool isNested = std::exchange( m_isUpdating, true );
-    {
-        const ProfilerScope zone( "VisitArchives" );
-        m_mountStructure.VisitArchives( []( VfsArchive& archive ) { archive.Update(); } );
-    }
+    UpdateArchives();
     Outcome outcome = Outcome::Nothing;
     bool isIdle = true;
     for ( int reads = 0; reads < cReadsPerUpdate; ++reads )

@@ -125,6 +125,7 @@ private:
     };
 
     void ThreadMain();
+    void UpdateArchives();
     Outcome ServeNext( bool readsOnly );
     Outcome Serve( VfsReadRequest& request );
     Outcome Serve( VfsMemoryStreamReadRequest& request );
