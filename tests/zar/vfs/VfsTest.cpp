@@ -67,7 +67,7 @@ TEST_F( VfsTest, ReadsRangesAndWholeFiles )
     EXPECT_EQ( reports.TakeLines(), Texts{ "No archive to handle request: data\\none" } );
     MemoryStream stream;
     EXPECT_EQ( vfs->RequestAndWait( "data/none", &stream ), cVfsNotFound );
-    EXPECT_EQ( vfs->RequestAndWait( "data/a", &stream, 10 ), cVfsNotFound );
+    EXPECT_EQ( vfs->RequestAndWait( "data/a", &stream, 10 ), VfsReadResult{ { VfsState::Done } } );
     EXPECT_EQ( stream.GetSize(), 0 );
     EXPECT_THROW( vfs->ReadAndWait( "data/a", nullptr, 1 ), AbortReported );
 }

@@ -281,7 +281,8 @@ Vfs::Outcome Vfs::Serve( VfsMemoryStreamReadRequest& request )
         VORL_ASSERT( fileMetaData );
     if ( !fileMetaData || fileMetaData->size < request.offset )
     {
-        request.callback( cVfsNotFound );
+        // Behind the end there is nothing to read, which is no error.
+        request.callback( fileMetaData ? VfsReadResult{ { VfsState::Done } } : cVfsNotFound );
         return Outcome::Read;
     }
     const StreamSpace space( request.stream );
