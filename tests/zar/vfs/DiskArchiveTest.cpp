@@ -5,6 +5,12 @@
 #include <thread>
 
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
@@ -80,6 +86,45 @@ TEST_F( DiskArchiveTest, NothingLeavesTheFolder )
     std::filesystem::remove( folder / "data/a.txt" );
     std::filesystem::create_symlink( folder / "outside", folder / "data/a.txt" );
     EXPECT_EQ( Read( "game/a.txt" ), "" );
+
+    // Nobody writes to the pipe, and nobody waits for that.
+    std::filesystem::remove( folder / "data/a.txt" );
+    ASSERT_EQ( mkfifo( ( folder / "data/a.txt" ).c_str(), 0600 ), 0 );
+    EXPECT_EQ( Read( "game/a.txt" ), "" );
+}
+
+/// Lets the calling thread live on a system that does not know "openat2".
+void ForgetOpenat2()
+{
+    sock_filter code[] = {
+        BPF_STMT( BPF_LD | BPF_W | BPF_ABS, offsetof( seccomp_data, nr ) ),
+        BPF_JUMP( BPF_JMP | BPF_JEQ | BPF_K, SYS_openat2, 0, 1 ),
+        BPF_STMT( BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOSYS ),
+        BPF_STMT( BPF_RET | BPF_K, SECCOMP_RET_ALLOW ),
+    };
+    const sock_fprog program{ std::size( code ), code };
+    ASSERT_EQ( prctl( PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0 ), 0 );
+    ASSERT_EQ( prctl( PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program ), 0 );
+    ASSERT_EQ( syscall( SYS_openat2, 0, nullptr, nullptr, 0 ), -1 );
+    ASSERT_EQ( errno, ENOSYS );
+}
+
+TEST_F( DiskArchiveTest, ReadsOnOldSystemsToo )
+{
+    std::thread(
+        [&]
+        {
+            ForgetOpenat2();
+            EXPECT_EQ( Read( "game/a.txt" ), "a" );
+            EXPECT_EQ( Read( "game/sub/b.txt" ), "some text" );
+            std::filesystem::rename( folder / "data/sub", folder / "sub" );
+            std::filesystem::create_directory_symlink( folder / "sub", folder / "data/sub" );
+            std::filesystem::remove( folder / "data/a.txt" );
+            std::filesystem::create_symlink( folder / "outside", folder / "data/a.txt" );
+            EXPECT_EQ( Read( "game/sub/b.txt" ), "" );
+            EXPECT_EQ( Read( "game/a.txt" ), "" );
+        } )
+        .join();
 }
 
 TEST_F( DiskArchiveTest, NoticesWhatChangesOnTheDisk )

@@ -29,15 +29,6 @@ VfsFileMetaData MakeRecord( const struct stat& status )
         MixHash( time ) ^ MixHash( status.st_size ) ^ MixHash( ~status.st_ino ) };
 }
 
-/// Opens a file below a folder; no link on the way is followed.
-int OpenBelow( int folder, const char* path )
-{
-    open_how how{};
-    how.flags = O_RDONLY | O_CLOEXEC;
-    how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS;
-    return int( syscall( SYS_openat2, folder, path, &how, sizeof( how ) ) );
-}
-
 class FileHandle
 {
 public:
@@ -61,11 +52,36 @@ private:
     const int m_handle;
 };
 
+// A pipe in a file's place must not keep the caller.
+constexpr int cOpenFlags = O_RDONLY | O_NONBLOCK | O_CLOEXEC;
+
+/// OpenBelow for systems without a call for it.
+int OpenPartByPart( int folder, UtfStringView path )
+{
+    const std::size_t end = path.find( '/' );
+    const UtfString part( path.substr( 0, end ) );
+    if ( end == UtfStringView::npos )
+        return openat( folder, part.c_str(), cOpenFlags | O_NOFOLLOW );
+    const FileHandle next( openat( folder, part.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC ) );
+    return next == -1 ? -1 : OpenPartByPart( next, path.substr( end + 1 ) );
+}
+
+/// Opens a listed file below a folder; no link on the way is followed.
+int OpenBelow( int folder, const UtfString& path )
+{
+    open_how how{};
+    how.flags = cOpenFlags;
+    how.resolve = RESOLVE_BENEATH | RESOLVE_NO_SYMLINKS;
+    const int file = int( syscall( SYS_openat2, folder, path.c_str(), &how, sizeof( how ) ) );
+    const bool isUnknown = file == -1 && ( errno == ENOSYS || errno == EPERM ); // old systems, and sandboxes
+    return isUnknown ? OpenPartByPart( folder, path ) : file;
+}
+
 VfsReadResult ReadFile( int file, std::uint64_t offset, const VfsArchive::Destination& destination )
 {
     constexpr VfsReadResult cFailed{ { VfsState::Done, VfsError::ReadFailed } };
     struct stat status;
-    if ( fstat( file, &status ) != 0 )
+    if ( fstat( file, &status ) != 0 || !S_ISREG( status.st_mode ) )
         return cFailed;
     const std::uint64_t size = status.st_size;
     const ArrayView<char> buffer = destination( size > offset ? size - offset : 0 );
@@ -107,6 +123,8 @@ DiskArchive::~DiskArchive()
 void DiskArchive::Mounted( const VfsMount& mount )
 {
     VORL_ASSERT( m_handle == -1 );
+    if ( m_handle != -1 )
+        return; // its files stay where they are
     m_prefix = mount.path;
     AppendPath( m_prefix, "x" );
     m_prefix.resize( m_prefix.size() - 1 );
@@ -172,7 +190,7 @@ VfsReadResult DiskArchive::ReadNow( UtfStringView path, std::uint64_t offset, co
             return cVfsNotFound;
         name = ToSystemPath( listed->View().substr( m_prefix.size() ) );
     }
-    const FileHandle file( OpenBelow( m_handle, name.c_str() ) );
+    const FileHandle file( OpenBelow( m_handle, name ) );
     return file == -1 ? cVfsNotFound : ReadFile( file, offset, destination );
 }
 
