@@ -30,6 +30,12 @@ public:
     std::atomic<int> prepared = 0;
 
 private:
+    /// Whatever folder it is in.
+    Vorl::UtfString GetResourceName( Vorl::UtfStringView path ) const override
+    {
+        return path.substr( path.rfind( '\\' ) + 1 );
+    }
+
     bool Prepare( Note& note, Vorl::MemoryStream& file ) override
     {
         ++prepared;

@@ -189,6 +189,25 @@ TEST_F( ResourceManagerTest, EditedFileGivesANewResource )
     manager.RemoveListener( &listener, GetTypeHash<Note>() );
 }
 
+TEST_F( ResourceManagerTest, AnotherFileCanTakeOverAName )
+{
+    Write( "a.note", "first" );
+    Mount();
+    const auto waitFor = [&]( const char* path, bool isThere )
+    {
+        VfsDirView files;
+        do
+            vfs.AddAndWait( VfsDirViewRequest{ &files } );
+        while ( bool( files.Find( path ) ) != isThere );
+    };
+    std::filesystem::create_directory( folder / "sub" );
+    Write( "sub/a.note", "second" );
+    waitFor( "sub/a.note", true );
+    std::filesystem::remove( folder / "a.note" );
+    waitFor( "a.note", false );
+    EXPECT_EQ( Load( "a.note" ), "second" );
+}
+
 /// The workers would wait for each other if they only waited.
 TEST_F( ResourceManagerTest, PluginsMayLoadAndWait )
 {

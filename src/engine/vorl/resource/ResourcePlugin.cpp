@@ -72,7 +72,9 @@ void ResourcePlugin::RemoveFile( const UtfString& path )
 {
     const StringHash key( GetResourceName( path ) );
     const std::lock_guard lock( m_mapMutex );
-    m_files.erase( key );
+    // Another file may have given its name to the resource since.
+    if ( const auto found = m_files.find( key ); found != m_files.end() && found->second == path )
+        m_files.erase( found );
 }
 
 UtfString ResourcePlugin::FindFile( StringHash name ) const
