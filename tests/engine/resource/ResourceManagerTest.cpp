@@ -259,6 +259,8 @@ TEST_F( ResourceManagerTest, ShutdownFinishesWhatWasAskedForAndRefusesTheRest )
 
     // Everything is found again with another file system.
     manager.Initialize( &vfs );
+    manager.Initialize( &vfs );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "!GetWorker()" } );
     EXPECT_EQ( Load( "late.note" ), "late" );
 }
 

@@ -41,6 +41,8 @@ ResourceManager::~ResourceManager()
 void ResourceManager::Initialize( Vfs* vfs )
 {
     VORL_ASSERT( !GetWorker() );
+    if ( GetWorker() )
+        return;
     for ( const ResourcePluginFactory factory : *GetSingleton<FiledPlugins>() )
         TryAddPlugin( factory() );
     {
@@ -60,9 +62,9 @@ void ResourceManager::Shutdown()
     const SharedPtr<ResourceLoadWorker> worker = GetWorker();
     if ( !worker )
         return;
+    m_vfs->AddAndWait( VfsRemoveListenerRequest{ this } );
     worker->Stop();
     m_renderGroup.reset();
-    m_vfs->AddAndWait( VfsRemoveListenerRequest{ this } );
     const std::lock_guard lock( m_mutex );
     m_worker = nullptr;
     m_vfs = nullptr;
