@@ -116,10 +116,7 @@ void ResourceLoadWorker::PrepareFile(
 
 void ResourceLoadWorker::Reload( const SharedPtr<Resource>& resource, ResourcePlugin* plugin )
 {
-    const ResourceState state = resource->GetState();
-    if ( state == ResourceState::Failed )
-        plugin->QueueLoad( resource, *this );
-    else if ( state != ResourceState::Unloaded )
+    if ( resource->GetState() != ResourceState::Unloaded )
         if ( const UtfString path = plugin->FindFile( resource->m_key ); !path.empty() )
             Add( MakeUnique<Job>(
                 plugin->Create( plugin->GetResourceName( path ) ), plugin, path, true, resource ) );
@@ -136,6 +133,8 @@ void ResourceLoadWorker::Add( UniquePtr<Job> job )
             present->isOutdated |= isReload;
             return;
         }
+        if ( isReload && !job->replaced->IsLoaded() )
+            job->resource = std::exchange( job->replaced, nullptr ); // it has failed: it gets another try
         if ( job->resource->IsLoaded() )
             return;
         isRefused = !m_workerRunning && t_worker != this;

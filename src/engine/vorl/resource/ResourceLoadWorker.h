@@ -36,7 +36,7 @@ public:
     void PrepareFile( const SharedPtr<Resource>& resource, ResourcePlugin* plugin, UtfStringView path );
 
     /// The file of a known resource has changed: if it is loaded, another one is made from the file and takes
-    /// its place. When that fails, it stays.
+    /// its place. When that fails, it stays. If it could not be loaded, that is tried again.
     void Reload( const SharedPtr<Resource>& resource, ResourcePlugin* plugin );
 
     /// Returns when a resource is not being loaded any more. The file system's thread goes on serving reads
