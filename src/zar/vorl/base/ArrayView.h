@@ -1,9 +1,17 @@
 #pragma once
 
+#include <type_traits>
+#include <utility>
+
 #include <vorl/base/Vector.h>
 
 namespace Vorl
 {
+
+/// Whether a container keeps elements of this very type, constant or not, side by side.
+template<class Container, class T>
+concept ArrayOf = std::is_same_v<std::remove_cvref_t<decltype( *std::declval<Container&>().data() )>,
+    std::remove_const_t<T>>;
 
 /// Elements that somebody else owns. An index out of range is reported and thrown.
 template<class T>
@@ -18,10 +26,7 @@ public:
     {
     }
 
-    template<class Container>
-
-    requires requires( Container& container ) { T( *container.data() ), container.size(); }
-
+    template<ArrayOf<T> Container>
     constexpr ArrayView( Container& container )
         : ArrayView( container.data(), container.size() )
     {

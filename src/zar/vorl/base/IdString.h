@@ -32,6 +32,7 @@ public:
 
     StringHash GetStringHash() const { return StringHash( m_hash ); }
 
+    /// Whether it names nothing: never set, or made from an empty text. Those two differ when compared.
     bool IsEmpty() const { return GetStringHash().IsEmpty(); }
 
     /// The text; empty for the empty identifier. An unregistered one is looked up, and reported if unknown.

@@ -87,9 +87,10 @@ public:
     void Put( UtfStringView path, UtfStringView value );
 
     template<class Number>
-    requires std::is_arithmetic_v<Number>
-
-    void Put( UtfStringView path, Number value ) { Put( path, WriteValue( value ) ); }
+    void Put( UtfStringView path, Number value ) requires std::is_arithmetic_v<Number>
+    {
+        Put( path, WriteValue( value ) );
+    }
 
     static void Describe( auto& type )
     {

@@ -23,16 +23,14 @@ public:
     {
     }
 
-    template<class U>
-
-    requires std::is_convertible_v<U*, T*> SharedPtr( const SharedPtr<U>& other )
+    template<PointsTo<T> U>
+    SharedPtr( const SharedPtr<U>& other )
         : Base( other )
     {
     }
 
-    template<class U>
-    requires std::is_convertible_v<U*, T*> SharedPtr( SharedPtr<U>&& other )
-    noexcept
+    template<PointsTo<T> U>
+    SharedPtr( SharedPtr<U>&& other ) noexcept
         : Base( std::move( other ) )
     {
     }

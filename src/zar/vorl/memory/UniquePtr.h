@@ -10,6 +10,10 @@
 namespace Vorl
 {
 
+/// Whether the owner of a U may pass it on as a T.
+template<class U, class T>
+concept PointsTo = std::is_convertible_v<U*, T*>;
+
 /// Destroys an object and returns its memory to the allocator that made it.
 template<class T>
 void DestroyAndFree( Allocator* allocator, T* object )
@@ -57,9 +61,8 @@ public:
     {
     }
 
-    template<class U>
-
-    requires std::is_convertible_v<U*, T*> UniquePtrDeleter( const UniquePtrDeleter<U>& other )
+    template<PointsTo<T> U>
+    UniquePtrDeleter( const UniquePtrDeleter<U>& other )
         : m_allocator( other.GetAllocator() )
     {
     }
