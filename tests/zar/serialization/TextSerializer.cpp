@@ -163,7 +163,7 @@ TEST_F( TextSerializerTest, UnreadableValues )
         { "weapon;{;Relic;}", "value.weapon: a `Relic` cannot be a `Item`" },
         { "weapon;{;Sword;{;length far;};}", "value.weapon.Sword.length: `far` is no float" },
         { "skills;{;Pair_String_Vector_float;{;key a;value;{;float x;};};}",
-            "value.skills.Pair_String_Vector_float.value.float: `x` is no float" },
+            "value.skills.Pair_String_Vector_float[0].value.float[0]: `x` is no float" },
         { "title;{;float 1;}", "value.title: a value of a type that does not fit" },
         { "secret;{;typehash 12;}", "value.secret: no type for a value has the hash 12" },
     };

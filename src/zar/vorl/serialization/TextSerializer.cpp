@@ -26,23 +26,6 @@ int HexValue( char digit )
     return found == cHexDigits + 16 ? -1 : int( found - cHexDigits );
 }
 
-void AppendPlace( UtfString& place, const PTree& parent, const PTree::Children::value_type& child )
-{
-    int index = 0;
-    int count = 0;
-    for ( const auto& sibling : parent )
-    {
-        if ( &sibling == &child )
-            index = count;
-        count += sibling.first == child.first;
-    }
-    if ( !place.empty() )
-        place += '.';
-    place += child.first;
-    if ( count > 1 )
-        place += StringFormat( "[%d]", index );
-}
-
 } // namespace
 
 TextSerializer::TextSerializer( PTree& tree, Mode mode )
@@ -71,6 +54,13 @@ void TextSerializer::Push( PTree* tree, const Child* child )
         node.next = tree->begin();
 }
 
+TextSerializer::Child* TextSerializer::Advance()
+{
+    Node& node = m_nodes.back();
+    ++node.position;
+    return &*node.next++;
+}
+
 void TextSerializer::Pass( Child* child )
 {
     if ( m_passed.size() - m_nodes.back().firstPassed < cMaxPassed )
@@ -94,9 +84,9 @@ TextSerializer::Child* TextSerializer::Take( const char* name )
         ++found;
     if ( found == end )
         return nullptr;
-    for ( ; node.next != found; ++node.next )
-        Pass( &*node.next );
-    return &*node.next++;
+    while ( node.next != found )
+        Pass( Advance() );
+    return Advance();
 }
 
 const char* TextSerializer::NextChildName()
@@ -108,7 +98,7 @@ const char* TextSerializer::NextChildName()
         Pass( std::exchange( node.named, nullptr ) );
     if ( node.next == node.tree->end() )
         return nullptr;
-    node.named = &*node.next++;
+    node.named = Advance();
     return node.named->first.c_str();
 }
 
@@ -138,16 +128,17 @@ void TextSerializer::SkipValue()
     if ( node.named )
         node.named = nullptr;
     else if ( Peek() )
-        ++node.next;
+        Advance();
 }
 
 std::uint32_t TextSerializer::SerializeElementCount( std::uint32_t count )
 {
-    const Node& node = m_nodes.back();
+    Node& node = m_nodes.back();
     if ( !IsLoading() )
         return count;
     if ( !node.tree )
         return 0;
+    node.holdsElements = true;
     return std::uint32_t( std::distance( node.next, node.tree->end() ) ) + ( node.named != nullptr );
 }
 
@@ -179,6 +170,7 @@ void TextSerializer::CloseValue()
     if ( node.isInline )
     {
         m_nodes.back().next = node.next;
+        m_nodes.back().position = node.position;
         m_nodes.back().named = node.named;
     }
     else
@@ -287,14 +279,23 @@ UtfString TextSerializer::GetPlace() const
     }
     for ( ; i < m_nodes.size(); ++i )
         if ( m_nodes[i].child && !m_nodes[i].isInline )
-            AppendPlace( place, *m_nodes[i - 1].tree, *m_nodes[i].child );
+            AppendPlace( place, m_nodes[i - 1], *m_nodes[i].child );
     return place;
+}
+
+void TextSerializer::AppendPlace( UtfString& place, const Node& parent, const Child& child )
+{
+    if ( !place.empty() )
+        place += '.';
+    place += child.first;
+    if ( parent.holdsElements )
+        place += StringFormat( "[%d]", parent.position - 1 );
 }
 
 void TextSerializer::FailAt( const Child& child, const Type& type ) const
 {
     UtfString message = GetPlace();
-    AppendPlace( message, *m_nodes.back().tree, child );
+    AppendPlace( message, m_nodes.back(), child );
     message += StringFormat( ": `%s` is no %s", child.second.GetValue().c_str(), type.GetName() );
     throw SerializeException( std::move( message ) );
 }

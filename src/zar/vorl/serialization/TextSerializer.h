@@ -54,17 +54,23 @@ private:
         PTree* tree = nullptr;
         const Child* child = nullptr;   ///< where the parent keeps it; null for the outermost
         PTree::Children::iterator next; ///< the first child that has not been looked at
+        int position = 0;               ///< how many stand before it
         Child* named = nullptr;         ///< what NextChildName has answered, until it is read
         std::size_t firstPassed = 0;    ///< its part of m_passed
         bool isInline = false;          ///< it is the node below, opened again
+        bool holdsElements = false;     ///< told apart by their positions, not by their names
     };
 
     void Push( PTree* tree, const Child* child );
     /// The next child in the text's order; null when none is left.
     const Child* Peek() const;
+    /// The same, which is then behind.
+    Child* Advance();
     void Pass( Child* child );
     /// The first child of a name that has not been read. From now on it has.
     Child* Take( const char* name );
+    /// Adds the child that was read last to the place of its parent.
+    static void AppendPlace( UtfString& place, const Node& parent, const Child& child );
     [[noreturn]] void FailAt( const Child& child, const Type& type ) const;
 
     SmallVector<Node, 16> m_nodes;
