@@ -167,6 +167,26 @@ TYPED_TEST( EntityStore, KeepsComponentsThroughAnyChanges )
     ExpectEntities( store, model );
 }
 
+/// Components change their places when others go, and when their entity gets more.
+TYPED_TEST( EntityStore, DestroysWhatItConstructs )
+{
+    {
+        TypeParam store( this->m_store );
+        const Entity first = store.CreateEntity();
+        for ( const Entity ent : { first, store.CreateEntity(), store.CreateEntity() } )
+            store.template CreateComponent<Counted>( ent );
+        store.RemoveEntity( first );
+        EXPECT_EQ( Counted::s_count, 2 );
+        for ( const Entity ent : { store.CreateEntity(), store.CreateEntity() } )
+        {
+            store.template CreateComponent<Counted>( ent );
+            store.template CreateComponent<Label>( ent );
+        }
+        EXPECT_EQ( Counted::s_count, 4 );
+    }
+    EXPECT_EQ( Counted::s_count, 0 );
+}
+
 /// Threads create entities and ask for those of others, whose records must not move meanwhile.
 TYPED_TEST( EntityStore, CreatesEntitiesOnAllThreads )
 {

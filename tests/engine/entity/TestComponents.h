@@ -32,6 +32,20 @@ struct alignas( 32 ) Aligned
     static void Describe( TypeBuilder<Aligned>& type ) { type.Field( "value", &Aligned::value ); }
 };
 
+/// Counts its values, those that were moved from included.
+struct Counted
+{
+    Counted() { ++s_count; }
+
+    Counted( const Counted& ) { ++s_count; }
+
+    ~Counted() { --s_count; }
+
+    static void Describe( TypeBuilder<Counted>& ) {}
+
+    inline static int s_count = 0;
+};
+
 struct Tag
 {
     static void Describe( TypeBuilder<Tag>& ) {}
@@ -54,7 +68,7 @@ struct Huge
 };
 
 /// Describes the types once for the test program.
-inline const bool g_testComponentsFiled = FileTypes<Points, Label, Aligned, Tag, Unsaved, Huge>();
+inline const bool g_testComponentsFiled = FileTypes<Points, Label, Aligned, Counted, Tag, Unsaved, Huge>();
 
 template<class Store>
 void RegisterTestComponents( Store& store )
@@ -63,6 +77,7 @@ void RegisterTestComponents( Store& store )
     store.template RegisterComponent<Label>();
     store.template RegisterComponent<Points>();
     store.template RegisterComponent<Aligned>();
+    store.template RegisterComponent<Counted>();
     store.template RegisterComponent<Tag>();
     store.template RegisterComponent<Unsaved>();
 }

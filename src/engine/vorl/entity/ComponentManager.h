@@ -11,7 +11,7 @@ class World;
 /// What a store knows of a component type: how its values are made, copied, moved and destroyed, and who
 /// wants to know when they are. Copies of a store share its managers.
 ///
-/// A value that changes its address is moved, and its old place forgotten without running the destructor.
+/// A value that changes its address is moved, and what is left at the old one is destroyed.
 class ComponentManagerBase
 {
 public:

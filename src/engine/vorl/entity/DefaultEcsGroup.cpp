@@ -124,8 +124,10 @@ Entity DefaultEcsGroup::Remove( int slot )
     {
         for ( const Column& column : m_columns )
         {
-            m_ecs.GetComponentManager( column.m_componentId )
-                ->m_moveConstructor( GetAddress( column.m_place, slot ), GetAddress( column.m_place, last ) );
+            const ComponentManagerBase& manager = *m_ecs.GetComponentManager( column.m_componentId );
+            void* const source = GetAddress( column.m_place, last );
+            manager.m_moveConstructor( GetAddress( column.m_place, slot ), source );
+            manager.m_destructor( source );
             MarkComponentChanged( slot / m_entitiesPerPage, column.m_componentId,
                 column.m_pageVersions[last / m_entitiesPerPage] );
         }

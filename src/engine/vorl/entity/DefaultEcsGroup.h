@@ -92,8 +92,8 @@ public:
     /// Gives an entity the next slot. Its components are not constructed.
     int Add( Entity ent );
 
-    /// Frees a slot whose components have been destroyed or moved out. Returns the entity that has it now:
-    /// the last one, or none when it was the last itself.
+    /// Frees a slot whose components have been destroyed. Returns the entity that has it now: the last one,
+    /// or none when it was the last itself.
     Entity Remove( int slot );
 
     /// Destroys all components without telling anybody: their managers may serve other stores.

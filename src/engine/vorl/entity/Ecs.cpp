@@ -114,10 +114,12 @@ void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
             [&]( const ComponentManagerBase& manager, void* component )
             {
                 void* const place = target ? target->Get( slot, manager.m_componentId ) : nullptr;
-                if ( !place )
-                    return manager.m_destructor( component );
-                manager.m_moveConstructor( place, component );
-                manager.NotifyComponentMoved( ent, component, place );
+                if ( place )
+                {
+                    manager.m_moveConstructor( place, component );
+                    manager.NotifyComponentMoved( ent, component, place );
+                }
+                manager.m_destructor( component );
             } );
         if ( const Entity moved = current->Remove( info.m_idx ); moved.IsValid() )
             m_entityInfoVec.Get( moved.GetIndex() )->m_idx = info.m_idx;
