@@ -168,6 +168,19 @@ TEST_F( EcsTest, SurvivesListenersThatMeddle )
         { group.ForEach<>( [&]( Entity left ) { EXPECT_EQ( left, ent ); } ); } );
 }
 
+/// A component that comes with others has moved by the time its maker gets it.
+TEST_F( EcsTest, ListenersMayAddComponents )
+{
+    m_store.GetCreatedCallbacks<Points>().Add(
+        [&]( Entity ent, void* ) { m_store.CreateComponent<Aligned>( ent ); } );
+    m_store.GetCreatedCallbacks<Label>().Add(
+        [&]( Entity ent, void* label ) { EXPECT_EQ( label, m_store.GetComponent<const Label>( ent ) ); } );
+    const Entity ent = m_store.CreateEntity();
+    const Points* const points = m_store.CreateComponent<Points>( ent );
+    EXPECT_EQ( points, m_store.GetComponent<const Points>( ent ) );
+    m_store.CreateEntityWith( Points(), Label() );
+}
+
 TEST_F( EcsTest, EntitiesShareValues )
 {
     const auto name = []( std::uint32_t value ) {

@@ -125,9 +125,7 @@ Entity Ecs::CreateEntityWith( Components... components )
         return ent;
     const std::tuple<Components*...> places = GetComponents<Components...>( ent );
     ( ::new ( std::get<Components*>( places ) ) Components( std::move( components ) ), ... );
-    ( GetComponentManager( GetComponentId<Components>() )
-            ->NotifyComponentCreated( ent, std::get<Components*>( places ) ),
-        ... );
+    ( AnnounceComponent( ent, GetComponentId<Components>() ), ... );
     return ent;
 }
 

@@ -34,11 +34,10 @@ void EcsBase::CopyEntities( const EcsBase& other )
                 } );
     }
     VisitComponentManagers(
-        [&]( int id, ComponentManagerBase& manager )
+        [&]( int id, ComponentManagerBase& )
         {
             for ( const Entity ent : entities )
-                if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
-                    manager.NotifyComponentCreated( ent, component );
+                AnnounceComponent( ent, id );
         } );
 }
 
@@ -167,28 +166,32 @@ void* EcsBase::CreateComponent( Entity ent, int componentId )
 void* EcsBase::CreateComponentNotified( Entity ent, int componentId )
 {
     void* const component = CreateComponent( ent, componentId );
-    if ( component )
-    {
-        const ComponentManagerBase& manager = *GetComponentManager( componentId );
-        manager.m_constructor( component );
-        manager.NotifyComponentCreated( ent, component );
-    }
-    return component;
+    if ( !component )
+        return nullptr;
+    GetComponentManager( componentId )->m_constructor( component );
+    return AnnounceComponent( ent, componentId );
 }
 
 void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bool move )
 {
     void* const component = CreateComponent( ent, componentId );
-    if ( component )
-    {
-        const ComponentManagerBase& manager = *GetComponentManager( componentId );
-        if ( move )
-            manager.m_moveConstructor( component, value );
-        else
-            manager.m_copyConstructor( component, value );
-        manager.NotifyComponentCreated( ent, component );
-    }
-    return component;
+    if ( !component )
+        return nullptr;
+    const ComponentManagerBase& manager = *GetComponentManager( componentId );
+    if ( move )
+        manager.m_moveConstructor( component, value );
+    else
+        manager.m_copyConstructor( component, value );
+    return AnnounceComponent( ent, componentId );
+}
+
+void* EcsBase::AnnounceComponent( Entity ent, int componentId )
+{
+    void* const component = GetComponent( ent, componentId, COMPONENT_READ );
+    if ( !component )
+        return nullptr;
+    GetComponentManager( componentId )->NotifyComponentCreated( ent, component );
+    return GetComponent( ent, componentId, COMPONENT_READ );
 }
 
 } // namespace Vorl

@@ -209,6 +209,10 @@ protected:
     /// it cannot have them, which changes nothing.
     virtual bool AddComponents( Entity ent, const ComponentMask& components ) = 0;
 
+    /// Tells those who listen that a component was created. They may change the entity: returns where the
+    /// component is then, or null when it is gone.
+    void* AnnounceComponent( Entity ent, int componentId );
+
     /// Announces and destroys all components of a live entity.
     virtual void RemoveAllComponents( Entity ent ) = 0;
 
