@@ -47,6 +47,22 @@ TEST( EntityManager, MakesGivenHandlesLive )
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "m_generations.size() > idx" } );
 }
 
+TEST( EntityManager, KeepsTheOrderOfFreeIndices )
+{
+    EntityManager manager;
+    for ( std::uint32_t index = 0; index < 1030; ++index )
+        manager.CreateEntity();
+    for ( std::uint32_t index = 0; index < 1030; ++index )
+        manager.DestroyEntity( Entity( index, 0 ) );
+    const Vector<Entity> ids{ Entity( 3, 7 ), Entity( 1, 2 ), Entity( 5000, 1 ) };
+    manager.PrepareToCreate( ids );
+    for ( const Entity id : ids )
+        manager.CreateEntityWithId( id );
+    for ( const std::uint32_t index : { 0, 2, 4, 5 } )
+        EXPECT_EQ( manager.CreateEntity(), Entity( index, 1 ) );
+    EXPECT_EQ( manager.CreateEntity().GetIndex(), 5001u );
+}
+
 TEST( EntityManager, RunsOutOfIndices )
 {
     ReportRecorder reports;

@@ -104,6 +104,7 @@ void EcsBase::LoadEntities( SerializationArchive& archive )
     Vector<Entity> entities;
     SerializeNeeded( archive, entities );
     const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
+    m_entityManager.PrepareToCreate( entities );
     Vector<Entity> added;
     for ( const Entity ent : entities )
     {

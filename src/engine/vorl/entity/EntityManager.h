@@ -18,6 +18,9 @@ public:
     /// Makes a handle live that was issued elsewhere: by a copied or a saved store.
     Entity CreateEntityWithId( Entity id );
 
+    /// Makes it quick to create these handles next, whose indices are looked for among the free ones.
+    void PrepareToCreate( const Vector<Entity>& ids );
+
     /// Ends a live handle; any other is ignored.
     void DestroyEntity( Entity ent );
 
