@@ -168,6 +168,22 @@ TEST_F( EcsTest, SurvivesListenersThatMeddle )
         { group.ForEach<>( [&]( Entity left ) { EXPECT_EQ( left, ent ); } ); } );
 }
 
+TEST_F( EcsTest, LogsStaleHandles )
+{
+    const Entity ent = m_store.CreateEntityWith( Points() );
+    m_store.RemoveEntity( ent );
+    m_reports.TakeLines();
+    m_store.GetComponent<Points>( Entity() );
+    m_store.GetComponent<Points>( ent );
+    EXPECT_EQ( m_reports.TakeLines(), Texts() );
+    m_store.CreateEntityWithId( Entity( 0, 4 ) );
+    m_store.GetComponent<Points>( ent );
+    m_store.GetComponent<Points>( Entity( 1, 0 ) );
+    EXPECT_EQ( m_reports.TakeLines(),
+        ( Texts{ "WARNING: GetComponent called with entity=0, generation=0, but generation=4 was expected!",
+            "WARNING: GetComponent called with entity index=1 is larger than entity info size=1" } ) );
+}
+
 /// A component that comes with others has moved by the time its maker gets it.
 TEST_F( EcsTest, ListenersMayAddComponents )
 {

@@ -29,6 +29,8 @@ ComponentMask Ecs::GetEntitySignature( Entity ent ) const
 void* Ecs::GetComponent( Entity ent, int componentId, ComponentAccess access )
 {
     const EntityInfo* const info = m_entityInfoVec.Find( ent );
+    if ( !info ) [[unlikely]]
+        LogStaleHandle( ent );
     return info && info->m_group ? info->m_group->Get( info->m_idx, componentId, access ) : nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include <vorl/entity/EcsBase.h>
 
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -147,6 +148,26 @@ void EcsBase::CollectLiveEntities( Vector<Entity>& entities ) const
         if ( !GetEntitySignature( ent ).IsEmpty() )
             entities.push_back( ent );
     }
+}
+
+void EcsBase::LogStaleHandle( Entity ent ) const
+{
+    if ( !ent.IsValid() || !IsLoggingEnabled() )
+        return;
+    std::size_t count = 0;
+    {
+        const std::lock_guard lock( m_mutex );
+        count = m_entityManager.GetIndexCount();
+    }
+    const EntityInfo* const info = m_entityInfoVec.Get( ent.GetIndex() );
+    const int generation = std::uint8_t( ent.GetGeneration() );
+    const int expected = info ? EntityInfoTable::GetGeneration( *info ) : 0;
+    if ( ent.GetIndex() >= count )
+        LogWithLocation( Message( "WARNING: GetComponent called with entity index=", ent.GetIndex(),
+            " is larger than entity info size=", count ) );
+    else if ( generation != expected )
+        LogWithLocation( Message( "WARNING: GetComponent called with entity=", ent.GetId(),
+            ", generation=", generation, ", but generation=", expected, " was expected!" ) );
 }
 
 void* EcsBase::CreateComponent( Entity ent, int componentId )

@@ -231,6 +231,9 @@ protected:
     EntityInfoTable m_entityInfoVec;
 
 private:
+    /// Lets the log know of a handle that was never issued here, or whose index has another entity by now.
+    void LogStaleHandle( Entity ent ) const;
+
     void SaveEntities( SerializationArchive& archive );
     void LoadEntities( SerializationArchive& archive );
     void LoadComponents( SerializationArchive& archive, int entityCount );
@@ -239,7 +242,7 @@ private:
     Vector<int> m_managerOrderVec;                               // component ids as they were registered
     mutable ComponentIdRegistry m_componentIds;
     EntityManager m_entityManager;
-    std::mutex m_mutex; // guards m_entityManager and the growth of m_entityInfoVec
+    mutable std::mutex m_mutex; // guards m_entityManager and the growth of m_entityInfoVec
     std::atomic<std::uint32_t> m_version = 1;
 };
 
