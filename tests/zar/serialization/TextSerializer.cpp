@@ -110,6 +110,9 @@ TEST_F( TextSerializerTest, FormOfValues )
     expectForm( Math::Aabb2{ { 3, 4 }, { 1, 2 } }, ";{;min;{;x 3;y 4;};max;{;x 1;y 2;};};" );
     expectForm( Map<int, UtfString>{ { 1, "ab" } }, ";{;Pair_int_String;{;value ab;key 1;};};" );
     expectForm( Colours{ { 1 } }, ";{;int 1;};" );
+    expectForm( Variant<int, UtfString>(), ";" );
+    expectForm(
+        std::pair<UtfString, PTree>( "ab", {} ), ";{;first ab;second;{;attributes;value;children;};};" );
 
     Vector<SharedPtr<Item>> items;
     items.emplace_back( MakeShared<Sword>() );
@@ -140,6 +143,18 @@ TEST_F( TextSerializerTest, FieldsStandInAnyOrder )
     Colours colours;
     EXPECT_TRUE( Read( "value;{;palette;{;int 4;};}", colours ) );
     EXPECT_EQ( colours.palette, Vector<int>{ 4 } ) << "an inline field may have an entry all the same";
+}
+
+TEST_F( TextSerializerTest, HoldersOfAnyTypeMayBeEmpty )
+{
+    Hero hero;
+    const std::string text = Write( hero );
+    EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "holderType" } );
+    Hero read = MakeHero();
+    EXPECT_TRUE( Read( "value;{;secret;}", read ) );
+    EXPECT_EQ( read.secret, MakeHero().secret ) << "nothing is said of it";
+    EXPECT_TRUE( Read( text, read ) );
+    EXPECT_EQ( read.secret, TypeInstanceHolder() );
 }
 
 /// A value that cannot be read is reported once, with its place, and changes nothing.

@@ -156,17 +156,17 @@ void SerializerCustomizer::SerializePointee( const Type& type, void* object, boo
 void SerializerCustomizer::WriteContainer( const Type& type, void* container )
 {
     const ContainerAccessor& accessor = *type.GetAccessor();
-    const Type& valueType = *accessor.GetValueType( container );
+    const Type* const valueType = accessor.GetValueType( container ); // null for an empty variant
     const PointerKind pointerKind = accessor.GetValuePtrType();
     m_archive.SerializeElementCount( accessor.GetSize( container ) );
     accessor.ForEachElement( container,
         [&]( void* element )
         {
             if ( pointerKind != PT_VALUE )
-                return WritePointer( valueType, element, pointerKind, true );
+                return WritePointer( *valueType, element, pointerKind, true );
             if ( accessor.IsVariant() )
-                m_archive.SerializeElementType( &valueType );
-            Serialize( valueType, valueType.GetName(), element );
+                m_archive.SerializeElementType( valueType );
+            Serialize( *valueType, valueType->GetName(), element );
         } );
 }
 

@@ -2,6 +2,7 @@
 
 #include <vorl/base/StringFormat.h>
 #include <vorl/data/Database.h>
+#include <vorl/data/PTree.h>
 #include <vorl/math/Aabb.h>
 #include <vorl/math/Aabb2.h>
 #include <vorl/math/Frustum.h>
@@ -9,6 +10,7 @@
 #include <vorl/math/Random.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/TypeInstanceHolder.h>
+#include <vorl/report/Report.h>
 #include <vorl/serialization/TextForms.h>
 
 // How the types of lower modules are stored that have no fields, or more than their fields tell.
@@ -88,15 +90,32 @@ bool SerializeBytes( Archive& archive, Vector<std::uint8_t>& bytes, const char* 
 bool SerializeHolder( Archive& archive, TypeInstanceHolder& holder )
 {
     TypeHash hash = holder.GetHash();
-    archive.Serialize( "typehash", hash );
-    const Type* const type = GetTypeRegistry().FindType( hash );
-    if ( !type || !type->GetOperations().constructible )
+    if ( !archive.Serialize( "typehash", hash ) )
+        return true;
+    const Type* const holderType = GetTypeRegistry().FindType( hash );
+    if ( hash == TypeHash::None ) // an empty holder, which is no reason to lose what is stored around it
+    {
+        if ( archive.IsLoading() )
+            holder = {};
+        else
+            VORL_ASSERT( holderType );
+        return true;
+    }
+    if ( !holderType || !holderType->GetOperations().constructible )
         archive.Fail( StringFormat( "no type for a value has the hash %u", std::uint32_t( hash ) ) );
     if ( !archive.IsLoading() )
-        return archive.SerializeNamedValue( *type, type->GetName(), holder.Get().value );
-    ReflectedPtr value = CreateObject( *type );
-    archive.SerializeNamedValue( *type, type->GetName(), value.get() );
-    holder = TypeInstanceHolder( std::move( value ) );
+        return archive.SerializeNamedValue( *holderType, holderType->GetName(), holder.Get().value );
+    ReflectedPtr value = CreateObject( *holderType );
+    if ( archive.SerializeNamedValue( *holderType, holderType->GetName(), value.get() ) )
+        holder = TypeInstanceHolder( std::move( value ) );
+    return true;
+}
+
+/// A child of a tree: the name first.
+bool SerializeChild( Archive& archive, std::pair<UtfString, PTree>& child )
+{
+    archive.Serialize( "first", child.first );
+    archive.Serialize( "second", child.second );
     return true;
 }
 
@@ -156,6 +175,7 @@ void AttachAll( TypeRegistry& registry )
     Attach<Random, &SerializeRandom>( registry );
     Attach<TypeInstanceHolder, &SerializeHolder>( registry );
     Attach<Database, &SerializeDatabase>( registry );
+    Attach<std::pair<UtfString, PTree>, &SerializeChild>( registry );
 }
 
 const bool s_filed = GetTypeRegistrar().registerType( ToTypeHash( "ValueSerializers" ), &AttachAll );
