@@ -236,6 +236,9 @@ TYPED_TEST( EntityStore, TellsOfEveryChange )
     };
     store.template GetCreatedCallbacks<Points>().Add( note( "+" ) );
     store.template GetRemovedCallbacks<Points>().Add( note( "-" ) );
+    const std::uint32_t former = store.template GetRemovedCallbacks<Points>().Add( note( "?" ) );
+    EXPECT_TRUE( store.template GetRemovedCallbacks<Points>().Remove( former ) );
+    EXPECT_FALSE( store.template GetRemovedCallbacks<Points>().Remove( former ) );
     const Entity first = this->MakeEntity( 1 );
     const Entity second = this->MakeEntity( 2 );
     EXPECT_FALSE( store.template CreateComponent<Points>( first ) );

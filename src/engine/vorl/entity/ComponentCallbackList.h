@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include <vorl/base/Deque.h>
@@ -26,7 +27,11 @@ public:
     /// False when there is no entry of that id. Not to be called by the functions.
     bool Remove( std::uint32_t id )
     {
-        return std::erase_if( m_entries, [id]( const Entry& entry ) { return entry.id == id; } ) != 0;
+        const auto it = std::ranges::find( m_entries, id, &Entry::id );
+        if ( it == m_entries.end() )
+            return false;
+        m_entries.erase( it );
+        return true;
     }
 
     void operator()( Entity ent, Arguments... arguments ) const
