@@ -239,7 +239,7 @@ TEST( EventNode, SubscribesOnlyWhenConnected )
     node.Connect( bus );
     EXPECT_TRUE( node.Subscribe<Damage>( []( const Damage& ) {} ) );
     node.Connect( bus );
-    EXPECT_EQ( reports.TakeAssertions().size(), 1 );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "Base::m_eventBus == nullptr" } );
 
     MultiEntityEventNode nodes;
     EXPECT_THROW( nodes.Subscribe<Damage>( Entity( 1 ), {} ), AbortReported );

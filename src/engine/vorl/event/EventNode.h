@@ -28,7 +28,7 @@ public:
     {
         VORL_ASSERT( !m_eventBus );
         if ( m_eventBus )
-            return;
+            return Assert( "Base::m_eventBus == nullptr" );
         m_eventBus = &bus;
         m_address = address;
     }
