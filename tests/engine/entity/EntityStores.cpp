@@ -359,7 +359,7 @@ TYPED_TEST( EntityStore, SurvivesBrokenFiles )
 /// Files that hold more than a store call it between their other values.
 TYPED_TEST( EntityStore, StandsAmongOtherValues )
 {
-    this->MakeEntity( 5 );
+    const Entity ent = this->MakeEntity( 5 );
     MemoryStream stream;
     BinarySerializer writer( stream, SerializationArchive::Mode::Writing );
     int before = 1;
@@ -378,18 +378,21 @@ TYPED_TEST( EntityStore, StandsAmongOtherValues )
         reader.Serialize( "before", behind );
         TypeParam store;
         RegisterTestComponents( store );
+        store.CreateEntityWithId( ent );
+        store.template CreateComponent<Tag>( ent );
         const bool isLoaded = store.Load( reader );
         if ( isLoaded )
             reader.Serialize( "behind", behind );
-        Vector<Entity> entities;
-        store.CollectLiveEntities( entities );
-        EXPECT_EQ( entities.size(), isLoaded );
+        // An entity that was there gets what was saved of it, or keeps what it had.
+        EXPECT_TRUE( store.template GetComponent<Tag>( ent ) );
+        EXPECT_EQ( store.template GetComponent<Points>( ent ) != nullptr, isLoaded );
         return isLoaded;
     };
     EXPECT_TRUE( load( stream.GetSize() ) );
     EXPECT_EQ( behind, 2 );
+    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u ); // that the entity is there already
     EXPECT_FALSE( load( end - 1 ) );
-    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u );
+    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 2u );
 }
 
 } // namespace

@@ -51,7 +51,7 @@ public:
 
     /// False when the entity is not alive or has none of the components.
     bool RemoveComponent( Entity ent, int componentId );
-    bool RemoveComponents( Entity ent, const ComponentMask& components );
+    bool RemoveComponents( Entity ent, const ComponentMask& components ) override;
 
     template<class Component>
     bool RemoveComponent( Entity ent )

@@ -213,7 +213,10 @@ protected:
     /// component is then, or null when it is gone.
     void* AnnounceComponent( Entity ent, int componentId );
 
-    /// Announces and destroys all components of a live entity.
+    /// Announces and destroys components of an entity; false when it has none of them.
+    virtual bool RemoveComponents( Entity ent, const ComponentMask& components ) = 0;
+
+    /// The same with all that a live entity has, and what it shares.
     virtual void RemoveAllComponents( Entity ent ) = 0;
 
     /// What differs between the stores in a saved one.
@@ -228,12 +231,12 @@ protected:
 
     ComponentManagerBase& RequireComponentManager( int componentId ) const;
 
-    EntityInfoTable m_entityInfoVec;
-
-private:
     /// Lets the log know of a handle that was never issued here, or whose index has another entity by now.
     void LogStaleHandle( Entity ent ) const;
 
+    EntityInfoTable m_entityInfoVec;
+
+private:
     void SaveEntities( SerializationArchive& archive );
     void LoadEntities( SerializationArchive& archive );
     void LoadComponents( SerializationArchive& archive, int entityCount );

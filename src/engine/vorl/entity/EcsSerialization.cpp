@@ -106,9 +106,12 @@ void EcsBase::LoadEntities( SerializationArchive& archive )
     const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
     m_entityManager.PrepareToCreate( entities );
     Vector<Entity> added;
+    Vector<std::pair<Entity, ComponentMask>> present;
     for ( const Entity ent : entities )
     {
-        if ( !IsAlive( ent ) )
+        if ( IsAlive( ent ) )
+            present.push_back( { ent, GetEntitySignature( ent ) } );
+        else
             added.push_back( ent );
         CreateEntityWithId( ent );
     }
@@ -121,6 +124,8 @@ void EcsBase::LoadEntities( SerializationArchive& archive )
     {
         for ( const Entity ent : added )
             RemoveEntity( ent );
+        for ( const auto& [ent, signature] : present )
+            RemoveComponents( ent, ~signature );
         throw;
     }
 }

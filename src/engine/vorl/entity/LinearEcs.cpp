@@ -54,15 +54,15 @@ bool LinearEcs::AddComponents( Entity ent, const ComponentMask& components )
     return true;
 }
 
-void LinearEcs::RemoveAllComponents( Entity ent )
+bool LinearEcs::RemoveComponents( Entity ent, const ComponentMask& components )
 {
     const ComponentMask currentSignature = GetEntitySignature( ent );
-    ForEachSetBit( currentSignature,
+    ForEachSetBit( currentSignature & components,
         [&]( int id ) {
             GetComponentManager( id )->NotifyComponentRemoved( ent, GetComponent( ent, id, COMPONENT_READ ) );
         } );
     VORL_ASSERT( GetEntitySignature( ent ) == currentSignature );
-    ForEachSetBit( GetEntitySignature( ent ),
+    ForEachSetBit( GetEntitySignature( ent ) & components,
         [&]( int id )
         {
             SinglePagedComponentStorage& storage = m_storages.at( id );
@@ -71,6 +71,7 @@ void LinearEcs::RemoveAllComponents( Entity ent )
             storage.m_indexer.Remove( ent );
             m_signatures[ent.GetIndex()].Set( id, false );
         } );
+    return GetEntitySignature( ent ) != currentSignature;
 }
 
 SinglePagedComponentStorage* LinearEcs::GetOrCreateStorage( int componentId )

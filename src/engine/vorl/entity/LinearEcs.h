@@ -32,7 +32,9 @@ public:
 
 private:
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
-    void RemoveAllComponents( Entity ent ) override;
+    bool RemoveComponents( Entity ent, const ComponentMask& components ) override;
+
+    void RemoveAllComponents( Entity ent ) override { RemoveComponents( ent, ~ComponentMask() ); }
 
     SavedForm GetSavedForm() const override { return { "Vector_uint", "uint", true }; }
 

@@ -26,7 +26,6 @@ public:
 
     void Connect( Bus& bus, const Address& address = Address() )
     {
-        VORL_ASSERT( !m_eventBus );
         if ( m_eventBus )
             return Assert( "Base::m_eventBus == nullptr" );
         m_eventBus = &bus;
