@@ -35,6 +35,8 @@ struct CrashCase
     void ( *crash )();
     const char* cause;
     const char* place = "CrashHandlerTest.cpp:";
+
+    friend void PrintTo( const CrashCase& test, std::ostream* out ) { *out << test.name; }
 };
 
 /// The stack begins in the function that has crashed.
