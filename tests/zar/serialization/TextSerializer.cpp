@@ -128,7 +128,10 @@ TEST_F( TextSerializerTest, WhatIsMissingStaysAsItWas )
 {
     Hero hero = MakeHero();
     const std::string text = Write( hero );
-    EXPECT_TRUE( Read( "value;{;unknown 1;}", hero ) );
+    EXPECT_TRUE( Read( "value;{;unknown 1;place 7;name Ada;}", hero ) );
+    EXPECT_EQ( m_reports.TakeLines(), ( Texts{ "value.place: `7` means nothing to a `Transform`",
+                                          "value: `unknown` means nothing to a `Hero`" } ) );
+    hero.name = "Ada \xC3\xA9";
     EXPECT_EQ( Write( hero ), text );
     EXPECT_FALSE( Read( "other 1", hero ) );
     EXPECT_EQ( Write( hero ), text );

@@ -24,8 +24,9 @@ class SeekableStream;
 /// BinarySerializer in a stream.
 ///
 /// Every call answers whether a value was written or read. One that is not there is no fault: the object
-/// stays as it was. One that cannot be read also leaves it as it was, is reported once with its place, and
-/// ends the reading of the values around it.
+/// stays as it was. One that cannot be read stays as it was too, is reported once with its place, and ends the
+/// reading of the values around it; what was read before stays read. What a text says of an object beyond its
+/// fields is logged.
 class SerializationArchive
 {
 public:
@@ -142,6 +143,9 @@ protected:
 
     /// While reading: fails unless an element of the type follows, as far as the form tells.
     virtual void ExpectElement( const Type& type ) = 0;
+
+    /// While reading a text: logs what the open value holds beyond the fields of the type, each text once.
+    virtual void LogUnknown( const Type& ) {}
 
     /// The names of the open values, as a person finds them.
     virtual UtfString GetPlace() const = 0;

@@ -77,7 +77,10 @@ void SerializerCustomizer::SerializeContent( const Type& type, const char* name,
     if ( hasSerializer && type.GetCustomSerializer()( m_archive, object, name, type ) )
         return;
     if ( !type.GetAccessor() )
+    {
         SerializeFields( type, object );
+        m_archive.LogUnknown( type );
+    }
     else if ( type.GetAccessor()->GetValuePtrType() == PT_RAW )
         return;
     else if ( m_archive.IsLoading() )

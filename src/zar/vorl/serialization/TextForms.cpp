@@ -111,7 +111,10 @@ bool SerializeStringList( SerializationArchive& archive, Vector<UtfString>& list
     {
         list.clear();
         while ( const char* text = archive.NextChildName() )
+        {
             list.emplace_back( text );
+            archive.SkipValue();
+        }
     }
     archive.EndValue( name );
     return true;

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include <vorl/base/StringFormat.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/serialization/PodText.h>
 
 namespace Vorl
@@ -265,6 +267,28 @@ void TextSerializer::ExpectElement( const Type& type )
     if ( !next || next->first != type.GetName() )
         Fail( StringFormat(
             "`%s` where a `%s` belongs", next ? next->first.c_str() : "nothing", type.GetName() ) );
+}
+
+void TextSerializer::LogUnknown( const Type& type )
+{
+    const Node& node = m_nodes.back();
+    if ( !IsLoading() || node.isInline || !IsLoggingEnabled() )
+        return;
+    const auto log = [&]( UtfStringView text )
+    {
+        const std::uint64_t hash = std::uint64_t( type.GetHash() ) << 32 | StringHash::CalcHash( text );
+        if ( !text.empty() && m_unknown.insert( hash ).second )
+            LogWithLocation(
+                Message( GetPlace().c_str(), ": `", text, "` means nothing to a `", type.GetName(), "`" ) );
+    };
+    log( node.child->second.GetValue() );
+    for ( std::size_t i = node.firstPassed; i < m_passed.size(); ++i )
+        if ( m_passed[i] )
+            log( m_passed[i]->first );
+    if ( node.named )
+        log( node.named->first );
+    for ( auto child = node.next; child != node.tree->end(); ++child )
+        log( child->first );
 }
 
 UtfString TextSerializer::GetPlace() const

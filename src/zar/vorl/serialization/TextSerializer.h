@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/base/SmallVector.h>
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/data/PTree.h>
 #include <vorl/serialization/SerializationArchive.h>
 
@@ -43,6 +44,7 @@ protected:
     bool SerializeNull( bool isNull ) override;
     const Type* SerializeElementType( const Type* type ) override;
     void ExpectElement( const Type& type ) override;
+    void LogUnknown( const Type& type ) override;
     UtfString GetPlace() const override;
 
 private:
@@ -76,6 +78,8 @@ private:
     SmallVector<Node, 16> m_nodes;
     /// The children of open nodes that were passed over in search of others. They can still be read.
     SmallVector<Child*, 16> m_passed;
+    /// What LogUnknown has logged, each text with its type.
+    UnorderedSet<std::uint64_t> m_unknown;
 };
 
 } // namespace Vorl
