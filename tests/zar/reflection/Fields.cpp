@@ -64,6 +64,18 @@ struct Owner
     static void Describe( TypeBuilder<Owner>& type ) { type.Field( "shape", &Owner::shape ); }
 };
 
+struct Friend
+{
+    int id = 1;
+    Friend* best = nullptr;
+
+    static void Describe( TypeBuilder<Friend>& type )
+    {
+        type.Field( "id", &Friend::id );
+        type.Field( "best", &Friend::best );
+    }
+};
+
 class Fields : public testing::Test
 {
 protected:
@@ -187,6 +199,21 @@ TEST_F( Fields, DecideWhetherObjectsAreEqual )
     EXPECT_FALSE( isEqualAfter( []( Derived& object ) { object.weight = 0; } ) );
     EXPECT_FALSE( isEqualAfter( []( Derived& object ) { object.owned->id = 0; } ) );
     EXPECT_TRUE( isEqualAfter( []( Derived& object ) { object.owned = nullptr; } ) ) << "null on one side";
+}
+
+TEST_F( Fields, MayPointInCircles )
+{
+    const Type& type = Register<Friend>();
+    Friend left[2];
+    Friend right[2];
+    for ( Friend* friends : { left, right } )
+    {
+        friends[0].best = &friends[1];
+        friends[1].best = &friends[0];
+    }
+    EXPECT_EQ( type.CompareValues( left, right ), 0 );
+    right[1].id = 2;
+    EXPECT_NE( type.CompareValues( left, right ), 0 );
 }
 
 TEST_F( Fields, OfOtherClassesBehindABaseMakeObjectsDiffer )

@@ -138,7 +138,9 @@ TEST_F( Objects, AreReplacedByCopies )
     CopyInto( &text, TypeOf<UtfString>(), &text );
     EXPECT_EQ( text, "a text that does not fit into the string itself" );
     CopyInto( &text, TypeOf<UtfString>(), &other );
+    CopyInto( &text, TypeOf<UtfString>(), nullptr );
     EXPECT_EQ( text, other );
+    EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "src" } );
 }
 
 TEST_F( Objects, LiveInHoldersOfAnyType )

@@ -48,7 +48,8 @@ ReflectedPtr CloneObject( const Type& type, const void* src )
 void CopyInto( void* dst, const Type& type, const void* src )
 {
     VORL_ASSERT( dst != nullptr );
-    if ( !dst || dst == src )
+    VORL_ASSERT( src );
+    if ( !dst || !src || dst == src )
         return;
     type.GetOperations().destroy( dst );
     type.GetOperations().copyConstruct( dst, src );

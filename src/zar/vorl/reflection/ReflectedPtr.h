@@ -29,7 +29,7 @@ ReflectedPtr CreateObject( const Type& type );
 /// A new object that copies another of the type. A null source is reported and gives null.
 ReflectedPtr CloneObject( const Type& type, const void* src );
 
-/// Replaces a value by a copy of another of the type.
+/// Replaces a value by a copy of another of the type. A null pointer is reported and changes nothing.
 void CopyInto( void* dst, const Type& type, const void* src );
 
 /// A copy of an object as its own class. A null pointer and an unregistered class are reported and give null.

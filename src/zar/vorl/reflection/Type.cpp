@@ -15,6 +15,30 @@ namespace Vorl
 namespace
 {
 
+/// Two objects behind pointers whose comparison is under way, and the one around it.
+struct Comparison
+{
+    const Type* type;
+    const void* left;
+    const void* right;
+    const Comparison* outer;
+};
+
+constinit thread_local const Comparison* t_comparison = nullptr;
+
+/// Objects may point to each other in circles: what is being compared already counts as equal.
+int ComparePointees( const TypeInstance& left, const TypeInstance& right )
+{
+    for ( const Comparison* known = t_comparison; known; known = known->outer )
+        if ( known->type == left.type && known->left == left.value && known->right == right.value )
+            return 0;
+    const Comparison comparison{ left.type, left.value, right.value, t_comparison };
+    t_comparison = &comparison;
+    const int order = left.type->CompareValues( left.value, right.value );
+    t_comparison = comparison.outer;
+    return order;
+}
+
 int CompareFields( const void* left, const void* right, const Type& type )
 {
     bool anyField = false;
@@ -31,7 +55,10 @@ int CompareFields( const void* left, const void* right, const Type& type )
                 continue;
             if ( first.type != second.type )
                 return 1;
-            if ( const int order = first.type->CompareValues( first.value, second.value ) )
+            const int order = field.GetPointerKind() == PT_VALUE
+                                  ? first.type->CompareValues( first.value, second.value )
+                                  : ComparePointees( first, second );
+            if ( order )
                 return order;
         }
     }
