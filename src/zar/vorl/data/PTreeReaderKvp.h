@@ -30,8 +30,9 @@ public:
     {
     }
 
-    /// Reads from the stream's position on and leaves it where reading ended. A text whose braces do not
-    /// match is reported with the line, answered by false, and leaves the target as it was.
+    /// Reads from the stream's position on and leaves it where reading ended. A text with a block that nothing
+    /// opens or ends is reported with the line, answered by false, and leaves the target as it was. Smaller
+    /// faults are reported too, and reading goes on: a "}" too many, a quote that its line does not close.
     bool Read( SeekableStream* stream );
 
     /// The same from memory; `end` receives how many bytes were read.

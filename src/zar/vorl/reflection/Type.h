@@ -39,7 +39,7 @@ enum TypeFlags : std::uint32_t
 enum FieldFlags : std::uint8_t
 {
     FF_RUN_TIME = 0x04, ///< state of a running object: not stored
-    FF_INLINE = 0x10,   ///< stored in the owner's node, without an entry of its own
+    FF_INLINE = 0x10,   ///< stored in the owner's node, which a container then has to itself
     FF_RESOLVED = 0x20  ///< found again from other fields after loading
 };
 
