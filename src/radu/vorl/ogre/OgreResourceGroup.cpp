@@ -78,11 +78,14 @@ OgreResourceGroup::OgreResourceGroup( Vfs* vfs )
 OgreResourceGroup::~OgreResourceGroup()
 {
     auto* groups = Ogre::ResourceGroupManager::getSingletonPtr();
-    if ( !groups || !groups->resourceGroupExists( cName ) )
+    if ( !groups )
         return;
-    groups->unloadResourceGroup( cName );
     groups->setLoadingListener( nullptr );
-    groups->destroyResourceGroup( cName );
+    if ( groups->resourceGroupExists( cName ) )
+    {
+        groups->unloadResourceGroup( cName );
+        groups->destroyResourceGroup( cName );
+    }
     Ogre::ArchiveManager::getSingleton().unload( cLocationName );
 }
 
