@@ -48,7 +48,7 @@ public:
     /// Has a resource loaded that is not.
     void QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker );
 
-    /// Added twice, which is reported, a listener is told twice.
+    /// Added twice, which is reported, a listener is told twice. Must not be called from a listener.
     void AddListener( ResourceManagerListener* listener );
 
     /// The listener is not called any more when this returns; it must not be called from one. A listener that is
