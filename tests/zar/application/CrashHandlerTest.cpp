@@ -6,6 +6,7 @@
 #include <thread>
 
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <gmock/gmock.h>
 
@@ -107,3 +108,25 @@ TEST_P( CrashHandlerTest, LeavesAReport )
 
 INSTANTIATE_TEST_SUITE_P(
     , CrashHandlerTest, testing::ValuesIn( cCrashes ), []( const auto& test ) { return test.param.name; } );
+
+TEST( CrashHandler, LetsForkedProcessesEnd )
+{
+    const TemporaryFolder home;
+    setenv( "HOME", ( home / "" ).c_str(), true );
+    TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            const pid_t child = fork();
+            if ( child == 0 )
+            {
+                alarm( 20 );
+                std::abort();
+            }
+            int status = 0;
+            waitpid( child, &status, 0 );
+            EXPECT_EQ( WTERMSIG( status ), SIGABRT );
+            application.RequestExit();
+        },
+        {} );
+    EXPECT_TRUE( std::filesystem::is_empty( home / "Documents/TestApplication/crash_info" ) );
+}

@@ -34,6 +34,7 @@ constexpr int cSignals[] = { SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL };
 /// What passes between the thread that crashes and the one that writes the report.
 struct Crash
 {
+    pid_t process = 0;
     std::atomic<bool> hasHappened = false;
     std::atomic<pthread_t> thread = 0;
     std::atomic<pthread_t> writer = 0;
@@ -74,6 +75,9 @@ void RestoreSignals()
 /// further out.
 [[gnu::noinline]] void HandleCrash( const char* message, const siginfo_t& signal, int skippedCallers )
 {
+    if ( getpid() != g_crash.process )
+        return RestoreSignals(); // a forked process has no thread that would write
+
     const pthread_t self = pthread_self();
     if ( !g_crash.hasHappened.exchange( true ) )
     {
@@ -150,6 +154,7 @@ CrashHandler::CrashHandler( UtfStringView applicationTitle, const WindowWin32& w
     std::strftime( name, sizeof( name ), "%Y-%m-%d_%H-%M-%S_", std::localtime( &now ) );
     AppendPath( m_basePath, Message( name, getpid() ).View() );
     m_reportPath = m_basePath + ".txt";
+    g_crash.process = getpid();
     CaptureStackAddresses( g_crash.stack ); // prepares for the time when it matters
 
     sem_init( &g_crash.started, 0, 0 );
