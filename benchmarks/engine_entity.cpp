@@ -1,9 +1,13 @@
+#include <algorithm>
 #include <memory>
+#include <random>
 
 #include <benchmark/benchmark.h>
 
 #include <vorl/entity/Ecs.h>
+#include <vorl/io/MemoryStream.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/serialization/BinarySerializer.h>
 
 namespace Vorl
 {
@@ -146,12 +150,37 @@ void GetComponents( benchmark::State& state )
     state.SetItemsProcessed( state.iterations() );
 }
 
+/// Loads a saved store into one whose entities have gone in any order.
+void LoadIntoEmptiedStore( benchmark::State& state )
+{
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    const int count = int( state.range( 0 ) );
+    const auto store = MakeStore( count );
+    MemoryStream stream;
+    BinarySerializer( stream, SerializationArchive::Mode::Writing ).SerializeValue( *store );
+    std::mt19937 random( 1 );
+    for ( auto _ : state )
+    {
+        state.PauseTiming();
+        Vector<Entity> entities;
+        store->CollectLiveEntities( entities );
+        std::ranges::shuffle( entities, random );
+        for ( const Entity ent : entities )
+            store->RemoveEntity( ent );
+        stream.Seek( 0, SeekOrigin::Start );
+        state.ResumeTiming();
+        BinarySerializer( stream, SerializationArchive::Mode::Reading ).SerializeValue( *store );
+    }
+    state.SetItemsProcessed( state.iterations() * count );
+}
+
 BENCHMARK( PlainArrays )->Unit( benchmark::kMicrosecond );
 BENCHMARK( VisitEntities )->Unit( benchmark::kMicrosecond );
 BENCHMARK( VisitPages )->Unit( benchmark::kMicrosecond );
 BENCHMARK( CreateWithThreeComponents )->Unit( benchmark::kMillisecond );
 BENCHMARK( AddAndRemoveComponent );
 BENCHMARK( GetComponents );
+BENCHMARK( LoadIntoEmptiedStore )->Arg( 10'000 )->Arg( 100'000 )->Unit( benchmark::kMillisecond );
 
 } // namespace
 } // namespace Vorl
