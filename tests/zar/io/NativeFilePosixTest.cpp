@@ -1,3 +1,4 @@
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 
@@ -131,6 +132,15 @@ TEST( NativeFilePosix, TurnsFromReadingToWritingAndBack )
     EXPECT_EQ( file.Write( "cd", 2 ), 2 );
     EXPECT_EQ( file.Flush(), 1 );
     EXPECT_EQ( Contents( folder / "file" ), "01ab45cd89" );
+}
+
+TEST( NativeFilePosix, IsNotHandedOnToOtherPrograms )
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "file";
+    NativeFilePosix file;
+    EXPECT_EQ( file.Open( path, FileMode::Create ), 1 );
+    EXPECT_NE( std::system( ( "readlink /proc/self/fd/* | grep -q " + path ).c_str() ), 0 );
 }
 
 TEST( NativeFilePosix, AnswersFailureWhileClosed )

@@ -46,7 +46,8 @@ int NativeFilePosix::Open( UtfStringView path, FileMode mode )
 {
     Close();
     const char* modeText = GetModeText( mode );
-    m_file = std::fopen( ToSystemPath( path ).c_str(), modeText );
+    // "e": programs that this one starts do not get the file.
+    m_file = std::fopen( ToSystemPath( path ).c_str(), Message( modeText, 'e' ) );
     if ( m_file && IsDirectory( m_file ) )
     {
         Close();
