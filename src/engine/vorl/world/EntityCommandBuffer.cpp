@@ -14,10 +14,13 @@ struct EntityCommandBuffer::Block
     static constexpr std::size_t cSize = 128 * 1024;
 
     Block* next; ///< the one before, and while the commands are played the one after
-    std::byte* end;
-    std::atomic<std::byte*> top;
+    std::size_t capacity;
+    std::atomic<std::size_t> reserved; ///< more than there is, once something has found no room
+    std::size_t filled = 0;            ///< what holds commands then
 
     std::byte* GetStart() { return reinterpret_cast<std::byte*>( this + 1 ); }
+
+    std::byte* GetEnd() { return GetStart() + ( reserved <= capacity ? reserved.load() : filled ); }
 };
 
 /// Blocks that nobody records in any more, from the oldest to the newest.
@@ -43,7 +46,7 @@ public:
     {
         while ( m_oldest )
         {
-            while ( m_position != m_oldest->top )
+            while ( m_position != m_oldest->GetEnd() )
             {
                 Header* const header = reinterpret_cast<Header*>( m_position );
                 m_position += header->size;
@@ -76,18 +79,18 @@ EntityCommandBuffer::Header* EntityCommandBuffer::Allocate( std::size_t size )
     {
         if ( newest )
         {
-            std::byte* top = newest->top.load( std::memory_order_relaxed );
-            while ( std::size_t( newest->end - top ) >= size )
-                if ( newest->top.compare_exchange_weak( top, top + size, std::memory_order_relaxed ) )
-                    return makeHeader( top );
+            const std::size_t offset = newest->reserved.fetch_add( size, std::memory_order_relaxed );
+            if ( offset + size <= newest->capacity )
+                return makeHeader( newest->GetStart() + offset );
+            if ( offset <= newest->capacity )
+                newest->filled = offset; // only one thread comes here
         }
         // Older blocks are left alone even if they have room, so that the commands stay in order.
-        const std::size_t blockSize = std::max( Block::cSize, sizeof( Block ) + size );
-        void* const memory = GetDefaultAllocatorCore()->Allocate( blockSize );
+        const std::size_t capacity = std::max( Block::cSize - sizeof( Block ), size );
+        void* const memory = GetDefaultAllocatorCore()->Allocate( sizeof( Block ) + capacity );
         if ( !memory )
             throw std::bad_alloc();
-        Block* const block = ::new ( memory ) Block{ newest, static_cast<std::byte*>( memory ) + blockSize };
-        block->top = block->GetStart() + size;
+        Block* const block = ::new ( memory ) Block{ newest, capacity, size };
         if ( m_newest.compare_exchange_strong( newest, block, std::memory_order_acq_rel ) )
             return makeHeader( block->GetStart() );
         GetDefaultAllocatorCore()->Deallocate( memory );
