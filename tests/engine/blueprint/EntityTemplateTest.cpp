@@ -22,7 +22,7 @@ struct EntityTemplateTest : testing::Test
     }
 
     ReportRecorder reports;
-    SharedPtr<EntityBlueprint> first = MakeShared<EntityBlueprint>();
+    SharedPtr<EntityBlueprint> first = MakeShared<EntityBlueprint>( "base" );
     SharedPtr<EntityBlueprint> second = MakeShared<EntityBlueprint>();
     EntityTemplate source;
 };
@@ -67,6 +67,10 @@ TEST_F( EntityTemplateTest, CopiesHaveTheirOwnComponentsAndShareTheRest )
     EXPECT_THAT(
         source.GetChildren( true ), ElementsAre( source.m_children[0], first->m_template.m_children[0] ) );
     EXPECT_EQ( source.GetChildren( false ), source.m_children );
+
+    const EntityBlueprint blueprint( *first );
+    EXPECT_EQ( blueprint.GetName(), "base" );
+    EXPECT_EQ( blueprint.m_template.m_children, first->m_template.m_children );
 }
 
 TEST_F( EntityTemplateTest, IsStoredInBinaryForm )

@@ -202,9 +202,11 @@ TEST_F( SpawningTest, PackedEntitiesCanBeSpawnedAgain )
     EntityTemplate packed;
     packed.AddComponent<Points>();
     PackEntity( world, ent, packed );
-    const Entity copy = SpawnFromTemplate( world, packed, {} );
+    const Entity copy = SpawnFromTemplate( world, packed, { .position = { 0, 0, 1 } } );
     EXPECT_EQ( GetPoints( copy ), 50 );
     EXPECT_EQ( *world.GetComponent<const Sprite>( copy )->image, '7' );
+    EXPECT_EQ( GetPosition( copy ), Math::Vector3( 0, 0, 1 ) );
+    InstantiateTemplate( world, copy, packed );
     EXPECT_EQ( GetPosition( copy ), place.position );
 }
 

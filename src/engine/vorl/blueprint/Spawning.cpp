@@ -24,7 +24,7 @@ struct SpawnOptions
     ComponentMask childMask = mask;
     bool withChildren = true;
     SharedPtr<EntityBlueprint> blueprint = nullptr; ///< that the template belongs to, if it does
-    const Math::Transform* transform = nullptr;     ///< of a new entity
+    const Math::Transform* transform = nullptr;     ///< of a new entity, in place of the template's
     int depth = 0;                                  ///< how many of the entities above come from templates
 };
 
@@ -72,9 +72,10 @@ private:
     /// Adds all components at once, so that the entity changes its place in the store only once.
     void AddComponents()
     {
+        const int transformId = m_store.GetComponentId<TransformComponent>();
         ComponentMask added = m_copied;
         if ( m_options.transform )
-            added.Set( m_store.GetComponentId<TransformComponent>() );
+            added.Set( transformId );
         if ( m_options.blueprint )
         {
             if ( !m_store.IsComponentRegistered<BlueprintComponent>() )
@@ -83,12 +84,6 @@ private:
         }
         m_store.SetSignature( m_ent, m_store.GetEntitySignature( m_ent ) | added );
 
-        if ( m_options.blueprint )
-            if ( auto* const component = m_store.GetComponent<BlueprintComponent>( m_ent ) )
-                component->blueprint.resource = m_options.blueprint;
-        if ( m_options.transform )
-            if ( auto* const component = m_store.GetComponent<TransformComponent>( m_ent ) )
-                component->local = *m_options.transform;
         ForEachSetBit( m_copied,
             [this]( int id )
             {
@@ -96,9 +91,16 @@ private:
                 if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_WRITE ) )
                     CopyInto( component, type, m_source.FindComponent( type.GetHash(), true ) );
             } );
-        if ( m_options.transform )
-            m_copied.Set( m_store.GetComponentId<TransformComponent>() );
-        if ( m_copied.Test( m_store.GetComponentId<TransformComponent>() ) )
+        const auto [transform, origin] =
+            m_store.GetComponents<TransformComponent, BlueprintComponent>( m_ent );
+        if ( origin && m_options.blueprint )
+            origin->blueprint.resource = m_options.blueprint;
+        if ( transform && m_options.transform )
+        {
+            transform->local = *m_options.transform;
+            m_copied.Set( transformId );
+        }
+        if ( m_copied.Test( transformId ) )
             m_world.UpdateWorldTransform( m_ent );
     }
 

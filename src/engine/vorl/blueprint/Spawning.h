@@ -11,9 +11,10 @@
 ///     const Entity lamp = SpawnFromBlueprint( world, "street_lamp", { .position = corner } );
 ///     SpawnChild( world, GetBlueprint( "moth" ), lamp, "bulb" );
 ///
-/// A mask says which components are taken from the template; the entities that hang under the new one get
-/// theirs by the same mask. The world's listeners hear of each entity when all that hangs under it is there.
-/// In place of a blueprint that is null, which is reported, there is the one named "error".
+/// The given transform counts in place of one that the template has. A mask says which components are taken
+/// from the template; the entities that hang under the new one get theirs by the same mask. The world's
+/// listeners hear of each entity when all that hangs under it is there. In place of a blueprint that is null,
+/// which is reported, there is the one named "error".
 namespace Vorl
 {
 
