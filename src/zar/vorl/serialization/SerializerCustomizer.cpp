@@ -57,13 +57,11 @@ bool SerializerCustomizer::Serialize(
         m_archive.Fail( "too many values inside each other" );
     ++m_archive.m_nestingDepth;
     const bool isThere = m_archive.BeginValue( name );
-    if ( !isThere )
-        ;
-    else if ( pointerKind == PT_VALUE )
+    if ( isThere && pointerKind == PT_VALUE )
         SerializeContent( type, name, storage );
-    else if ( m_archive.IsLoading() )
+    else if ( isThere && m_archive.IsLoading() )
         ReadPointer( type, storage, pointerKind, HasOwnEntry( type ) );
-    else
+    else if ( isThere )
         WritePointer( type, storage, pointerKind, HasOwnEntry( type ) );
     m_archive.EndValue( name );
     --m_archive.m_nestingDepth;
