@@ -20,6 +20,7 @@ namespace
 /// longer than the work: so it comes in large pages, and what is freed stays for the next use.
 void PrepareHeap()
 {
+#ifndef VORL_SYSTEM_HEAP // sanitizers keep books on every address
     constexpr std::size_t LargePage = std::size_t( 2 ) << 20, Size = std::size_t( 4 ) << 30;
     mallopt( M_MMAP_MAX, 0 );
     mallopt( M_TRIM_THRESHOLD, -1 );
@@ -29,6 +30,7 @@ void PrepareHeap()
         madvise( memory, Size, MADV_HUGEPAGE );
         std::free( memory );
     }
+#endif
 }
 
 } // namespace
