@@ -19,7 +19,8 @@
 using namespace Samples;
 
 /// Scenes of a million triangles: what the whole conversion costs beside the parser's work alone, in time and
-/// in memory. Each run has a process of its own.
+/// in memory. Each run has a process of its own, with the heap that the program gives itself or, for the parser,
+/// with an ordinary one.
 static void Measure( benchmark::State& state, FbxScene ( *makeScene )(), int ( *work )( const std::string& ) )
 {
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "vorl_benchmark";
