@@ -16,6 +16,7 @@ namespace
 
 TEST( LinearEcs, TellsWhatItsComponentsTake )
 {
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
     ReportRecorder reports;
     LinearEcs store;
     store.RegisterComponent<Points>();
