@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 #include <lua.hpp>
 
-#include <vorl/reflection/TypeName.h>
 #include <vorl/script/LuaRegistry.h>
+#include <vorl/serialization/TextSerializer.h>
 
 namespace Vorl
 {
@@ -22,6 +22,20 @@ TEST( ComponentEvents, TellScriptsTheEntityAndTheComponent )
     EXPECT_EQ( lua_tointeger( state, -2 ), 70 );
     EXPECT_EQ( lua_tointeger( state, -1 ), 5 );
     lua_close( state );
+}
+
+TEST( ComponentEvents, AreStoredAsWhatHappenedToAnEntity )
+{
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    ComponentRemovedEvent event{ { Entity( 70 ), 5 } };
+    PTree tree;
+    TextSerializer( tree, TextSerializer::Mode::Writing ).SerializeValue( event );
+    EXPECT_EQ( tree.GetValue( "ComponentRemovedEvent.argName2", "" ), "5" );
+    ComponentRemovedEvent read;
+    EXPECT_TRUE( TextSerializer( tree ).SerializeValue( read ) );
+    EXPECT_EQ( read.entity, event.entity );
+    const Type& type = *GetTypeRegistry().GetType<ComponentRemovedEvent>();
+    EXPECT_EQ( type.GetBaseType(), GetTypeRegistry().GetType<EntityEventBase>() );
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include <vorl/world/ComponentEvents.h>
 
 #include <vorl/event/EntityEventQueueRegistry.h>
+#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/script/LuaBinding.h>
 
 namespace Vorl
@@ -38,7 +39,8 @@ void BindToLua<ComponentRemovedEvent>( lua_State* state )
     BindEvent<ComponentRemovedEvent>( state );
 }
 
-static const bool s_filed = FileEvents<ComponentCreatedEvent, ComponentRemovedEvent>() &&
+static const bool s_filed = FileTypes<EntityEventBase, ComponentCreatedEvent, ComponentRemovedEvent>() &&
+                            FileEvents<ComponentCreatedEvent, ComponentRemovedEvent>() &&
                             RegisterLuaConverters<ComponentCreatedEvent>() &&
                             RegisterLuaConverters<ComponentRemovedEvent>();
 
