@@ -210,6 +210,17 @@ TEST_F( TextSerializerTest, EndlessNestingIsRefused )
     EXPECT_FALSE( read.HasChildren() );
 }
 
+TEST_F( TextSerializerTest, NamesWithZeroBytesDoNoHarm )
+{
+    PTree tree;
+    PTree& floats = tree.AddChild( "value" ).AddChild( "Floats" );
+    floats.AddChild( UtfStringView( "a\0b", 3 ), "1" );
+    floats.AddChild( "a", "2" );
+    Database read;
+    EXPECT_TRUE( TextSerializer( tree ).Serialize( "value", read ) );
+    EXPECT_EQ( read.Get<float>( "a" ), 2 );
+}
+
 /// Stores and event buses keep rows of unnamed values.
 TEST_F( TextSerializerTest, ValuesOfOneNameAreReadInTheirOrder )
 {

@@ -134,7 +134,12 @@ bool SerializeEntries( Archive& archive, const char* name, const Database& sourc
             if ( !archive.IsText() )
                 archive.Serialize( "key", key );
             else if ( archive.IsLoading() )
-                key = archive.NextChildName();
+            {
+                const char* const name = archive.NextChildName();
+                if ( !name ) // a name with a zero byte inside was taken for that of a later entry
+                    break;
+                key = name;
+            }
             T value = archive.IsLoading() ? T() : *source.Find<T>( key );
             archive.Serialize( key.c_str(), value );
             if ( archive.IsLoading() )
