@@ -84,6 +84,27 @@ void SendThroughCommandBuffer( benchmark::State& state )
 
 constexpr int cTransformCount = 100'000;
 
+/// Moves everything on the workers, as systems do.
+void Move( World& world )
+{
+    world.GetStore().VisitStorageGroups( world.GetSignature<TransformComponent>(), {},
+        []( DefaultEcsGroup& group )
+        {
+            parallel_for(
+                0, group.GetPageCount(),
+                [&]( int page )
+                {
+                    group.VisitPages<TransformComponent>( page, page + 1,
+                        []( int count, const Entity*, TransformComponent* transforms )
+                        {
+                            for ( int i = 0; i < count; ++i )
+                                transforms[i].local.position.x += 1;
+                        } );
+                },
+                GetDefaultTaskExecutor() );
+        } );
+}
+
 // The world transforms of entities of which the given share hangs under others, and all of which move.
 void WorldTransforms( benchmark::State& state )
 {
@@ -105,8 +126,7 @@ void WorldTransforms( benchmark::State& state )
         for ( auto _ : state )
         {
             state.PauseTiming();
-            world.Visit<TransformComponent>(
-                []( Entity, TransformComponent& transform ) { transform.local.position.x += 1; } );
+            Move( world );
             state.ResumeTiming();
             world.Update( 0 );
         }
