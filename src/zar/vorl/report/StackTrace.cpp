@@ -84,7 +84,7 @@ void AppendStackTrace( Message& trace, const StackAddresses& stack )
     // One thread reads the program's debug information, and the others find it read. If a thread has crashed
     // in here, its trace is written all the same.
     static constinit std::timed_mutex mutex;
-    const std::unique_lock lock( mutex, std::chrono::system_clock::now() + std::chrono::seconds( 1 ) );
+    const std::unique_lock lock( mutex, std::chrono::system_clock::now() + std::chrono::seconds( 10 ) );
     for ( int index = 0; index < stack.count; ++index )
         backtrace_pcinfo( GetBacktraceState(), stack.addresses[index], &OnFrame, &IgnoreError, &trace );
 }
