@@ -1,7 +1,6 @@
 #include <vorl/reflection/TypeRegistry.h>
 
 #include <algorithm>
-#include <mutex>
 
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/reflection/ContainerAccessor.h>
@@ -41,9 +40,10 @@ const Type* TypeRegistry::FindTypeByName( UtfStringView name ) const
 
 Type* TypeRegistry::Find( TypeHash hash ) const
 {
-    const std::shared_lock lock( m_mutex );
-    const auto found = m_types.find( hash );
-    return found == m_types.end() ? nullptr : found->second.get();
+    const Entry* entry = m_buckets[std::size_t( hash ) % cBucketCount].load( std::memory_order_acquire );
+    while ( entry && entry->hash != hash )
+        entry = entry->next;
+    return entry ? entry->type.get() : nullptr;
 }
 
 Type& TypeRegistry::AddType( std::unique_ptr<Type> type )
@@ -51,7 +51,12 @@ Type& TypeRegistry::AddType( std::unique_ptr<Type> type )
     const TypeHash hash = type->GetHash();
     FinishTypeRegistration( *type );
     const std::lock_guard lock( m_mutex );
-    return *m_types.try_emplace( hash, std::move( type ) ).first->second;
+    if ( Type* const present = Find( hash ) )
+        return *present;
+    std::atomic<const Entry*>& bucket = m_buckets[std::size_t( hash ) % cBucketCount];
+    const Entry& entry = m_types.emplace_back( hash, std::move( type ), bucket.load() );
+    bucket.store( &entry, std::memory_order_release );
+    return *entry.type;
 }
 
 bool TypeRegistry::BeginRegistration( TypeHash hash )
@@ -70,10 +75,10 @@ Vector<const Type*> TypeRegistry::GetTypes() const
 {
     Vector<const Type*> types;
     {
-        const std::shared_lock lock( m_mutex );
+        const std::lock_guard lock( m_mutex );
         types.reserve( m_types.size() );
-        for ( const auto& [hash, type] : m_types )
-            types.push_back( type.get() );
+        for ( const Entry& entry : m_types )
+            types.push_back( entry.type.get() );
     }
     std::ranges::sort( types, {}, []( const Type* type ) { return UtfStringView( type->GetName() ); } );
     return types;

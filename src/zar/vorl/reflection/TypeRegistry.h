@@ -1,16 +1,17 @@
 #pragma once
 
-#include <shared_mutex>
+#include <atomic>
+#include <mutex>
 
+#include <vorl/base/Deque.h>
 #include <vorl/base/Map.h>
-#include <vorl/base/UnorderedMap.h>
 #include <vorl/reflection/Type.h>
 
 namespace Vorl
 {
 
-/// Owns the description of every reflected type. Types are found by hash or name from any thread; their
-/// fields are filled in by TypeRegistrar::RunAll before the first thread starts.
+/// Owns the description of every reflected type. Types are found by hash or name from any thread, without a
+/// lock; their fields are filled in by TypeRegistrar::RunAll before the first thread starts.
 class TypeRegistry
 {
 public:
@@ -42,10 +43,20 @@ public:
     Vector<const Type*> GetTypes() const;
 
 private:
+    struct Entry
+    {
+        TypeHash hash;
+        std::unique_ptr<Type> type;
+        const Entry* next; ///< in its bucket
+    };
+
+    static constexpr std::size_t cBucketCount = 1024;
+
     Type* Find( TypeHash hash ) const;
 
-    mutable std::shared_mutex m_mutex;
-    UnorderedMap<TypeHash, std::unique_ptr<Type>> m_types;
+    mutable std::mutex m_mutex; ///< for all that changes; entries only ever come, in front of their bucket
+    List<Entry> m_types;
+    std::atomic<const Entry*> m_buckets[cBucketCount]{};
     FlatSet<TypeHash> m_registered;
 };
 
