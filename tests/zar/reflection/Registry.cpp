@@ -52,7 +52,8 @@ TEST( TypeRegistry, MakesEachTypeOnceForAllThreads )
 
 TEST( TypeRegistrar, ReportsAHashFiledTwiceAndRunsTheFirstOnce )
 {
-    static int s_runs = 0;
+    static int s_runs;
+    s_runs = 0;
     ReportRecorder reports;
     TypeRegistrar registrar;
     const TypeHash hash = ToTypeHash( "StickKey" );
