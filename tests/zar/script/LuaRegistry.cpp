@@ -126,7 +126,8 @@ TEST_F( LuaTest, GetsNilForNull )
 
 TEST( LuaRegistry, BindsEachTypeOnceAndKeepsTheLastGetter )
 {
-    static int s_bound = 0;
+    static int s_bound;
+    s_bound = 0;
     const TypeHash hash = ToTypeHash( "StickKey" );
     const LuaRegistry::Getter second = []( lua_State*, void* ) {};
     LuaRegistry registry;
