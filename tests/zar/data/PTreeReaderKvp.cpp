@@ -37,11 +37,10 @@ TEST( PTreeReaderKvp, ReadsEntriesBlocksCommentsAndSections )
         { "\"a b\" 1\n\"c\" 2\n", "a b=1 \"c\"=2" },
         { "a\n{\n\"x y\" 1\n}\n\"z {\" 2\n", "a{x y=1} z {=2" },
         { "a \"1\" \"b\"\n", "a=1 \"b\"" },
-        // an unfinished last line
-        { "a 1\nb 2", "a=1 b" },
-        { "a 1\nb", "a=1" },
+        // a last line without a line break
+        { "a 1\nb 2", "a=1 b=2" },
+        { "a 1\nb", "a=1 b" },
         { "a \"1\"", "a=1" },
-        { "a \"1", "a" },
         // sections
         { "#ifdef win\np 1\n#else\np 2\n#endif\n", "p=1" },
         { "#ifdef linux\np 1\n#else\np 2\n#endif\nq 3\n", "p=2 q=3" },
@@ -105,6 +104,7 @@ TEST( PTreeReaderKvp, ReportsSmallerFaultsAndGoesOn )
         { "\"a\nb 1\n", "Error: line break inside quote. Missing closing qoute-mark? (line: 1)", "a b=1" },
         { "a 1\nb \"2 \nc 3\n", "Error: line break inside quote. Missing closing quote-mark? (line: 2)",
             "a=1 b=2  c=3" },
+        { "a \"1", "Error: line break inside quote. Missing closing quote-mark? (line: 1)", "a=1" },
     };
 
     ReportRecorder reports;

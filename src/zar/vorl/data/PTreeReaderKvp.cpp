@@ -82,9 +82,9 @@ private:
     bool TakeDirective();
     void SkipRejectedLines();
 
-    bool ReadQuoted( UtfStringView& text, const char* errorText );
-    bool ReadKey( UtfStringView& key );
-    bool ReadValue( UtfStringView& value );
+    UtfStringView ReadQuoted( const char* errorText );
+    UtfStringView ReadKey();
+    UtfStringView ReadValue();
 
     int GetLine( const char* place );
 
@@ -155,50 +155,47 @@ void KvpParser::SkipRejectedLines()
     }
 }
 
-/// Reads what stands in quotes. The end of a line closes them, which is reported; false at the text's end.
-bool KvpParser::ReadQuoted( UtfStringView& text, const char* errorText )
+/// Reads what stands in quotes. The end of a line closes them, which is reported.
+UtfStringView KvpParser::ReadQuoted( const char* errorText )
 {
     const char* begin = ++m_cursor;
     while ( m_cursor != m_end && *m_cursor != '"' && !IsLineBreak( *m_cursor ) )
         ++m_cursor;
-    if ( m_cursor == m_end )
-        return false;
-    text = UtfStringView( begin, m_cursor - begin );
-    if ( *m_cursor == '"' )
+    const UtfStringView text( begin, m_cursor - begin );
+    if ( m_cursor != m_end && *m_cursor == '"' )
         ++m_cursor;
     else
         Assert( Message( errorText, GetLine( m_cursor ), ")" ) );
-    return true;
+    return text;
 }
 
-/// Reads the key under the cursor; false when the text ends before anything else follows.
-bool KvpParser::ReadKey( UtfStringView& key )
+/// Reads the key under the cursor.
+UtfStringView KvpParser::ReadKey()
 {
     if ( *m_cursor == '"' && m_state == State::ExpectKey )
-        return ReadQuoted( key, "Error: line break inside quote. Missing closing qoute-mark? (line: " );
+        return ReadQuoted( "Error: line break inside quote. Missing closing qoute-mark? (line: " );
     const char* begin = m_cursor;
     while ( m_cursor != m_end && !IsBlank( *m_cursor ) && !IsLineBreak( *m_cursor ) && !IsAtComment() )
         ++m_cursor;
-    key = UtfStringView( begin, m_cursor - begin );
+    const UtfStringView key( begin, m_cursor - begin );
     if ( m_cursor != m_end && *m_cursor == '/' )
         SkipToLineBreak();
-    return m_cursor != m_end;
+    return key;
 }
 
-/// Reads the value under the cursor; false when the text ends in it.
-bool KvpParser::ReadValue( UtfStringView& value )
+/// Reads the value under the cursor.
+UtfStringView KvpParser::ReadValue()
 {
     if ( *m_cursor == '"' )
-        return ReadQuoted( value, "Error: line break inside quote. Missing closing quote-mark? (line: " );
+        return ReadQuoted( "Error: line break inside quote. Missing closing quote-mark? (line: " );
     const char* begin = m_cursor;
     while ( m_cursor != m_end && !IsLineBreak( *m_cursor ) && !IsAtComment() )
         ++m_cursor;
     const char* end = m_cursor;
     while ( IsBlank( end[-1] ) )
         --end;
-    value = UtfStringView( begin, end - begin );
     SkipToLineBreak();
-    return m_cursor != m_end;
+    return UtfStringView( begin, end - begin );
 }
 
 bool KvpParser::Parse( PTree& root )
@@ -260,16 +257,12 @@ bool KvpParser::Parse( PTree& root )
         }
         else if ( m_state == State::ExpectValue )
         {
-            UtfStringView value;
-            if ( ReadValue( value ) )
-                entry->SetValue( value );
+            entry->SetValue( ReadValue() );
             m_state = State::AfterEntry;
         }
         else
         {
-            UtfStringView key;
-            if ( ReadKey( key ) )
-                entry = &parent->AddChild( key );
+            entry = &parent->AddChild( ReadKey() );
             m_state = State::ExpectValue;
         }
     }
