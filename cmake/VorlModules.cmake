@@ -7,7 +7,8 @@
 #   vorl_module( DEPENDS zar_base PACKAGES boost USES platform_win32 )
 #
 # DEPENDS and PACKAGES are what its headers need; what only its sources need stands after USES.
-# The module's name follows from its place: src/zar/vorl/base is zar_base, platform/fbx is platform_fbx.
+# The module's name follows from its place: src/zar/vorl/base is zar_base, platform/fbx is platform_fbx,
+# contrib/ogre/lock is contrib_ogre_lock. A folder inside a module that has a list of its own is another module.
 # Modules are object libraries: an archive would drop files that only register things at start-up. A
 # program therefore links the objects of all modules below the ones it names.
 
@@ -20,9 +21,28 @@ function( vorl_module_name FOLDER OUT )
     set( ${OUT} "${name}" PARENT_SCOPE )
 endfunction()
 
+# src/zar/vorl/sound and src/engine/vorl/sound are both included as vorl/sound: a header that both have
+# would hide the other.
+function( vorl_refuse_hidden_headers FOLDER VIEW )
+    get_property( namesakes GLOBAL PROPERTY VORL_FOLDERS_${VIEW} )
+    set_property( GLOBAL APPEND PROPERTY VORL_FOLDERS_${VIEW} "${FOLDER}" )
+    foreach( other IN LISTS namesakes )
+        file( GLOB_RECURSE ours CONFIGURE_DEPENDS RELATIVE "${CMAKE_SOURCE_DIR}/${FOLDER}"
+            "${CMAKE_SOURCE_DIR}/${FOLDER}/*.h" )
+        file( GLOB_RECURSE theirs CONFIGURE_DEPENDS RELATIVE "${CMAKE_SOURCE_DIR}/${other}"
+            "${CMAKE_SOURCE_DIR}/${other}/*.h" )
+        foreach( header IN LISTS ours )
+            if( header IN_LIST theirs )
+                message( FATAL_ERROR "${FOLDER} and ${other} both have <${VIEW}/${header}>: rename one." )
+            endif()
+        endforeach()
+    endforeach()
+endfunction()
+
 # NAME_headers: what others see of a module.
 function( vorl_module_headers NAME FOLDER )
     string( REGEX REPLACE "^(src/[^/]+|tools/src)/" "" view "${FOLDER}" )
+    vorl_refuse_hidden_headers( "${FOLDER}" "${view}" )
     set( root "${VORL_INCLUDE_ROOT}/${NAME}" )
     get_filename_component( parent "${root}/${view}" DIRECTORY )
     file( MAKE_DIRECTORY "${parent}" )
@@ -52,6 +72,12 @@ function( vorl_module )
     list( TRANSFORM ARG_USES_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE uses_packages )
 
     file( GLOB_RECURSE sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp" )
+    set( inner_lists ${VORL_MODULE_LISTS} )
+    list( FILTER inner_lists INCLUDE REGEX "^${folder}/.+/" )
+    foreach( list IN LISTS inner_lists )
+        get_filename_component( inner "${list}" DIRECTORY )
+        list( FILTER sources EXCLUDE REGEX "/${inner}/" )
+    endforeach()
     if( sources )
         add_library( ${name} OBJECT ${sources} )
         target_link_libraries( ${name} PRIVATE ${name}_headers ${uses} ${uses_packages} )

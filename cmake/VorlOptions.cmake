@@ -14,6 +14,8 @@ find_program( VORL_CCACHE ccache )
 if( VORL_CCACHE )
     set( CMAKE_C_COMPILER_LAUNCHER "${VORL_CCACHE}" )
     set( CMAKE_CXX_COMPILER_LAUNCHER "${VORL_CCACHE}" )
+    # Objects that do not name their build folder serve all others too.
+    add_compile_options( "-fdebug-prefix-map=${CMAKE_BINARY_DIR}=." )
 endif()
 find_program( VORL_MOLD mold )
 if( VORL_MOLD )
