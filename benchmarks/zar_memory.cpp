@@ -11,6 +11,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <vorl/memory/ProfilingPolymorphicAllocator.h>
+
 namespace
 {
 
@@ -28,6 +30,15 @@ struct SystemHeap
     static void* Allocate( std::size_t size ) { return std::malloc( size ); }
 
     static void Free( void* block ) { std::free( block ); }
+};
+
+struct NamedHeap
+{
+    static void* Allocate( std::size_t size ) { return allocator.Allocate( size ); }
+
+    static void Free( void* block ) { allocator.Deallocate( block ); }
+
+    static inline Vorl::ProfilingPolymorphicAllocator allocator{ "benchmark" };
 };
 
 /// What one thread allocates, and the order in which the blocks are freed.
@@ -97,6 +108,7 @@ double Median( std::vector<double>& values )
 }
 
 /// Many blocks of 16 to 240 bytes, freed in another order; by their own thread or by the next one.
+template<class Heap = EngineHeap>
 void Blocks( benchmark::State& state, bool freedByNextThread )
 {
     const int thread = state.thread_index();
@@ -110,7 +122,7 @@ void Blocks( benchmark::State& state, bool freedByNextThread )
     std::vector<double> system;
     for ( auto _ : state )
     {
-        engine.push_back( Measure<EngineHeap>( thread, freedBy ) );
+        engine.push_back( Measure<Heap>( thread, freedBy ) );
         system.push_back( Measure<SystemHeap>( thread, freedBy ) );
     }
     const auto average = benchmark::Counter::kAvgThreads;
@@ -129,6 +141,13 @@ void NextThread( benchmark::State& state )
     Blocks( state, true );
 }
 
+void Named( benchmark::State& state )
+{
+    Blocks<NamedHeap>( state, false );
+}
+
+BENCHMARK( Named )->Arg( 1000 )->Iterations( 1000 );
+BENCHMARK( Named )->Arg( 1000000 )->Iterations( 3 );
 BENCHMARK( SameThread )->Arg( 1000 )->Threads( 1 )->Threads( 8 )->Iterations( 1000 );
 BENCHMARK( SameThread )->Arg( 20000 )->Threads( 1 )->Threads( 8 )->Iterations( 100 );
 BENCHMARK( SameThread )->Arg( 300000 )->Threads( 1 )->Threads( 8 )->Iterations( 9 );

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstring>
@@ -117,6 +118,26 @@ TEST_F( GlobalAllocatorTest, ReportsBlocksThatAreNotInUseAndKeepsThem )
     alignas( 16 ) std::array<std::uint64_t, 8> foreign{};
     m_core.Deallocate( &foreign[4] );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "The freed block is not the allocator's" } );
+}
+
+TEST_F( GlobalAllocatorTest, BlocksFreedInAnyOrderComeBackAsNeighbours )
+{
+    std::vector<void*> blocks( 50000 );
+    const auto allocateAll = [&] { std::ranges::generate( blocks, [&] { return m_core.Allocate( 200 ); } ); };
+    const auto freeAll = [&]
+    { std::ranges::for_each( blocks, [&]( void* block ) { m_core.Deallocate( block ); } ); };
+    allocateAll();
+    std::ranges::shuffle( blocks, std::minstd_rand() );
+    freeAll();
+    const std::uint64_t heapBytes = GetStats().heapBytes;
+
+    allocateAll();
+    std::size_t leaps = 0;
+    for ( std::size_t i = 1; i < blocks.size(); ++i )
+        leaps += std::abs( std::intptr_t( blocks[i] ) - std::intptr_t( blocks[i - 1] ) ) > 65536;
+    EXPECT_LT( leaps, blocks.size() / 10 );
+    EXPECT_EQ( GetStats().heapBytes, heapBytes );
+    freeAll();
 }
 
 TEST( GlobalOperators, ServeEveryFormOfNew )

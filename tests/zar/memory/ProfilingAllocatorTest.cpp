@@ -45,6 +45,27 @@ TEST( ProfilingPolymorphicAllocator, CountsAndReturnsToItsPools )
     EXPECT_EQ( allocator.Allocate( std::size_t( -8 ) ), nullptr );
 }
 
+TEST( ProfilingPolymorphicAllocator, FindsTheFreeBlocksOfOldPages )
+{
+    ProfilingPolymorphicAllocator allocator( "audio" );
+    std::vector<void*> blocks( 5000 );
+    for ( void*& block : blocks )
+        block = allocator.Allocate( 100 );
+    AllocatorStats before, after;
+    allocator.GetStats( before );
+    for ( std::size_t round = 0; round < 20; ++round )
+    {
+        for ( std::size_t i = round; i < blocks.size(); i += 3 )
+            allocator.Deallocate( blocks[i] );
+        for ( std::size_t i = round; i < blocks.size(); i += 3 )
+            blocks[i] = allocator.Allocate( 100 );
+    }
+    allocator.GetStats( after );
+    EXPECT_EQ( after.heapBytes, before.heapBytes );
+    for ( void* block : blocks )
+        allocator.Deallocate( block );
+}
+
 TEST( ProfilingPolymorphicAllocator, ServesThreadsThatFillPagesTogether )
 {
     ProfilingPolymorphicAllocator allocator( "graphics" );

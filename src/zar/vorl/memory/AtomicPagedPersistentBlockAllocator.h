@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include <vorl/memory/Allocator.h>
+#include <vorl/memory/OpenList.h>
 
 namespace Vorl
 {
@@ -11,7 +12,8 @@ namespace Vorl
 class PoolAllocator;
 
 /// Blocks of one size from pools that are added when all others are used up and stay until the end. For
-/// any number of threads at once, without a lock.
+/// any number of threads at once, without a lock, and in constant time: a block begins with a BlockHeader,
+/// whose mark leads to its page and is not the user's. Blocks whose size is a power of two are aligned to it.
 class AtomicPagedPersistentBlockAllocator
 {
 public:
@@ -38,27 +40,25 @@ public:
     /// One block, or null when there is no memory for another page.
     void* Allocate();
 
-    /// Up to `count` neighbouring blocks that were never used; sets `count` to their number.
-    void* AllocateUnused( std::size_t& count );
-
     bool Deallocate( void* pointer );
 
-    bool Owns( const void* pointer ) const { return FindPool( pointer ); }
+    /// For blocks of any allocator of this kind, and for others whose mark is 0.
+    bool Owns( const void* pointer ) const { return FindPage( pointer ); }
 
 private:
     struct Page;
 
     void ReleasePages();
 
-    template<class Take>
-    void* TakeFromPages( Take take );
+    void* AllocateFrom( Page& page );
     bool AddPage( Page* first );
-    PoolAllocator* FindPool( const void* pointer ) const;
+    Page* FindPage( const void* pointer ) const;
 
     std::size_t m_blockSize;
     PageSize m_pageSize;
     Allocator* m_source;
     std::atomic<Page*> m_pages = nullptr; ///< the newest first
+    OpenList m_open;
 };
 
 } // namespace Vorl

@@ -45,8 +45,6 @@ public:
             m_pools.begin(), m_pools.end(), [pointer]( const auto& pool ) { return pool.Owns( pointer ); } );
     }
 
-    AtomicPagedPersistentBlockAllocator& GetPool( std::size_t index ) { return m_pools[index]; }
-
 private:
     template<std::size_t... Index>
     constexpr BucketizerAllocator( Allocator* source, std::index_sequence<Index...> )
@@ -56,16 +54,6 @@ private:
     }
 
     std::array<AtomicPagedPersistentBlockAllocator, cClassCount> m_pools;
-};
-
-/// Page sizes of the process's heap: large ones, in proportion to how much of each size the engine uses.
-struct GlobalBucketizerPagedPoolAllocatorCreator
-{
-    static constexpr std::size_t GetPageSize( std::size_t blockSize, std::size_t )
-    {
-        constexpr std::size_t pageSizeMb[] = { 20, 48, 32, 24, 4, 8, 16, 8 };
-        return pageSizeMb[blockSize / 32 - 1] << 20;
-    }
 };
 
 /// Page sizes for the heap of one subsystem: 16 KiB first, and 16 KiB more with each further page.

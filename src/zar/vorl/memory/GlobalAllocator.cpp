@@ -94,9 +94,7 @@ void GlobalAllocator::Deallocate( ThreadCache& cache, BlockHeader* block )
     }
     else if ( block->mark == ThreadCache::cSmallMark && block->size - 1 < ThreadCache::cLargestSize )
     {
-        ThreadCache::FreeBlocks& free = cache.GetFreeBlocks( block->size );
-        free.count -= FreeBatches::cSize;
-        m_batches[ThreadCache::GetClass( block->size )].Push( free.blocks + free.count );
+        cache.Sort( m_pools );
         cache.Deallocate( block );
     }
     else if ( block->mark == ThreadCache::cFreeMark )
@@ -107,19 +105,16 @@ void GlobalAllocator::Deallocate( ThreadCache& cache, BlockHeader* block )
 
 bool GlobalAllocator::Refill( ThreadCache& cache, std::size_t size )
 {
-    const std::size_t sizeClass = ThreadCache::GetClass( size );
+    SpanPool& pool = m_pools[ThreadCache::GetClass( size )];
     ThreadCache::FreeBlocks& free = cache.GetFreeBlocks( size );
-    if ( m_batches[sizeClass].Pop( free.blocks ) )
+    cache.Sort( m_pools );
+    while ( free.count == 0 && ( free.count = pool.Take( free.blocks, cache.GetNumber() ) ) == 0 )
     {
-        free.count = FreeBatches::cSize;
-        return true;
+        void* span = m_spans.Allocate();
+        if ( !span )
+            return false;
+        pool.AddSpan( span, cache.GetNumber() );
     }
-    std::size_t count = FreeBatches::cSize;
-    auto* block = static_cast<std::byte*>( m_smallBlocks.GetPool( sizeClass ).AllocateUnused( count ) );
-    if ( !block )
-        return false;
-    for ( free.count = count; count--; block += ( sizeClass + 1 ) * 32 )
-        free.blocks[count] = reinterpret_cast<BlockHeader*>( block );
     return true;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/memory/BucketizerAllocator.h>
+#include <vorl/memory/AtomicPagedPersistentBlockAllocator.h>
 #include <vorl/memory/ProfilingMallocAllocator.h>
 #include <vorl/memory/ThreadCache.h>
 #include <vorl/memory/Undestroyed.h>
@@ -9,8 +9,8 @@ namespace Vorl
 {
 
 /// The process's heap, behind every AllocatorCore and global `new`. Blocks of up to 240 bytes come from the
-/// calling thread's cache; that exchanges batches with the other threads, and takes blocks that were never
-/// used from pools whose pages stay until the process ends. Larger blocks come from the C library's heap.
+/// calling thread's cache; that exchanges batches with the other threads through a pool for each size,
+/// whose pages stay until the process ends. Larger blocks come from the C library's heap.
 ///
 /// Nothing here waits for another thread, so a process can fork at any time. Built with VORL_SYSTEM_HEAP,
 /// every block comes from the C library's heap, uncounted.
@@ -19,7 +19,8 @@ class GlobalAllocator final : public ProfilingAllocator
 public:
     constexpr GlobalAllocator()
         : ProfilingAllocator( "global_allocator" )
-        , m_smallBlocks( &m_malloc )
+        , m_spans(
+              SpanPool::cSpanSize, []( std::size_t, std::size_t ) { return cPageSize; }, &m_malloc )
     {
     }
 
@@ -33,6 +34,8 @@ public:
     void GetStats( AllocatorStats& stats ) const override;
 
 private:
+    static constexpr std::size_t cPageSize = 20 << 20;
+
     // What the thread's cache alone cannot do, and the same for a thread that has none.
     void* Allocate( ThreadCache& cache, std::size_t size, std::size_t alignment );
     void* AllocateWithoutCache( std::size_t size, std::size_t alignment );
@@ -43,8 +46,8 @@ private:
     void* AllocateLarge( ThreadCache& cache, std::size_t size, std::size_t alignment );
 
     ProfilingMallocAllocator m_malloc;
-    BucketizerAllocator<1, 256, 32, GlobalBucketizerPagedPoolAllocatorCreator> m_smallBlocks;
-    FreeBatches m_batches[ThreadCache::cClassCount];
+    AtomicPagedPersistentBlockAllocator m_spans;
+    SpanPool m_pools[ThreadCache::cClassCount] = { 32, 64, 96, 128, 160, 192, 224, 256 };
 };
 
 extern Undestroyed<GlobalAllocator> gGlobalAllocator;

@@ -8,13 +8,6 @@
 namespace Vorl
 {
 
-namespace
-{
-
-constexpr std::uint64_t POOL_ALLOCATOR_MAGIC_NUMBER = 0xC0FFEEC0FFEE;
-
-} // namespace
-
 struct PoolAllocator::FreeBlock
 {
     std::int64_t next;  ///< offset of the next free block, -1 in the last one
@@ -66,7 +59,7 @@ void* PoolAllocator::Allocate( std::size_t size )
         return nullptr;
     }
 
-    Head head = m_head.load( std::memory_order_acquire );
+    Head head = m_head.load();
     while ( head.offset >= 0 )
     {
         FreeBlock* headBlock = GetBlock( head.offset );
@@ -84,26 +77,20 @@ void* PoolAllocator::Allocate( std::size_t size )
         return headBlock;
     }
 
-    std::size_t count = 1;
-    auto* block = static_cast<FreeBlock*>( AllocateUnused( count ) );
-    if ( block )
-        block->mark = 0;
-    return block;
+    return AllocateUnused();
 }
 
-void* PoolAllocator::AllocateUnused( std::size_t& count )
+PoolAllocator::FreeBlock* PoolAllocator::AllocateUnused()
 {
     std::size_t first = m_usedOnce.load( std::memory_order_relaxed );
-    std::size_t taken;
     do
-    {
-        taken = std::min( count, m_numBlocks - first );
-        if ( taken == 0 )
-            break;
-    } while ( !m_usedOnce.compare_exchange_weak( first, first + taken, std::memory_order_relaxed ) );
-    count = taken;
-    m_freeCount.fetch_sub( taken, std::memory_order_relaxed );
-    return taken ? m_poolPtr + first * m_blockSize : nullptr;
+        if ( first == m_numBlocks )
+            return nullptr;
+    while ( !m_usedOnce.compare_exchange_weak( first, first + 1, std::memory_order_relaxed ) );
+    m_freeCount.fetch_sub( 1, std::memory_order_relaxed );
+    FreeBlock* block = GetBlock( std::int32_t( first * m_blockSize ) );
+    block->mark = 0;
+    return block;
 }
 
 bool PoolAllocator::Deallocate( void* pointer )
@@ -130,8 +117,8 @@ bool PoolAllocator::Deallocate( void* pointer )
     Head head = m_head.load( std::memory_order_relaxed );
     do
         newHeadBlock->next = head.offset;
-    while ( !m_head.compare_exchange_weak(
-        head, { static_cast<std::int32_t>( offset ), head.changes + 1 }, std::memory_order_release ) );
+    while (
+        !m_head.compare_exchange_weak( head, { static_cast<std::int32_t>( offset ), head.changes + 1 } ) );
     m_freeCount.fetch_add( 1, std::memory_order_relaxed );
     return true;
 }

@@ -7,6 +7,9 @@
 namespace Vorl
 {
 
+/// The mark of a free block.
+inline constexpr std::uint64_t POOL_ALLOCATOR_MAGIC_NUMBER = 0xC0FFEEC0FFEE;
+
 /// Blocks of one size from one region of memory, for any number of threads at once and without a lock.
 /// Blocks that were never used are handed out in address order and not touched before; freed blocks are
 /// used again first, the last freed first. Misuse is reported and changes nothing.
@@ -19,9 +22,6 @@ public:
 
     /// A free block, or null when all are in use.
     void* Allocate( std::size_t size );
-
-    /// Up to `count` neighbouring blocks that were never used; sets `count` to their number.
-    void* AllocateUnused( std::size_t& count );
 
     /// Takes a block back; false when it is none of this pool's or is free already.
     bool Deallocate( void* pointer );
@@ -45,6 +45,7 @@ private:
     };
 
     FreeBlock* GetBlock( std::int32_t offset ) const;
+    FreeBlock* AllocateUnused();
 
     std::atomic<Head> m_head{ Head() };
     std::atomic<std::size_t> m_freeCount = 0;

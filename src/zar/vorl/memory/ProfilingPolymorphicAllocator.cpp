@@ -32,11 +32,6 @@ void ProfilingPolymorphicAllocator::Deallocate( void* pointer )
         m_histogram[AllocatorStats::GetIndex( size )].fetch_sub( 1, std::memory_order_relaxed );
 }
 
-bool ProfilingPolymorphicAllocator::Owns( Block block ) const
-{
-    return m_blocks.Owns( block.pointer );
-}
-
 void ProfilingPolymorphicAllocator::GetStats( AllocatorStats& stats ) const
 {
     AllocatorStats heap;

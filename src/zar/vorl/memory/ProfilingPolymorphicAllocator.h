@@ -24,15 +24,32 @@ public:
     void* Allocate(
         std::size_t size, std::size_t alignment = 16, const ErrorLocation* info = nullptr ) override;
     void Deallocate( void* pointer ) override;
-    bool Owns( Block block ) const override;
+
+    /// The C library's heap claims whatever the pools do not.
+    bool Owns( Block ) const override { return true; }
+
     void GetStats( AllocatorStats& stats ) const override;
 
 private:
     using SmallBlocks =
         BucketizerAllocator<1, 256, 32, MultipoolExponentialBucketizerPagedPoolAllocatorCreator>;
 
+    /// Their mark tells the pools that they are none of theirs.
+    struct LargeBlocks : WrappedAllocator
+    {
+        using WrappedAllocator::WrappedAllocator;
+
+        void* Allocate( std::size_t size, std::size_t alignment )
+        {
+            auto* block = static_cast<BlockHeader*>( WrappedAllocator::Allocate( size, alignment ) );
+            if ( block )
+                block->mark = 0;
+            return block;
+        }
+    };
+
     ProfilingMallocAllocator m_malloc;
-    CountingAllocator<FallbackAllocator<SmallBlocks, WrappedAllocator>> m_blocks;
+    CountingAllocator<FallbackAllocator<SmallBlocks, LargeBlocks>> m_blocks;
     std::array<std::atomic<std::int32_t>, 256> m_histogram{};
 };
 

@@ -27,9 +27,28 @@ ThreadCache* ThreadCache::Acquire()
         return nullptr;
     auto* cache = ::new ( memory ) ThreadCache();
     cache->m_next = first;
-    while ( !gCaches.compare_exchange_weak( cache->m_next, cache, std::memory_order_acq_rel ) )
-        ;
+    do
+        cache->m_number = cache->m_next ? cache->m_next->m_number + 1 : 0;
+    while ( !gCaches.compare_exchange_weak( cache->m_next, cache, std::memory_order_acq_rel ) );
     return cache;
+}
+
+void ThreadCache::Sort( std::span<SpanPool, cClassCount> pools )
+{
+    const std::size_t count = m_unsortedCount.load( std::memory_order_relaxed );
+    m_unsortedCount.store( 0, std::memory_order_release );
+    for ( std::size_t i = 0; i < count; ++i )
+    {
+        const std::size_t size = m_unsortedSizes[i].load( std::memory_order_relaxed );
+        FreeBlocks& free = GetFreeBlocks( size );
+        if ( free.count == std::size( free.blocks ) )
+        {
+            free.count -= SpanPool::cBatchSize;
+            pools[GetClass( size )].Give( { free.blocks + free.count, SpanPool::cBatchSize } );
+        }
+        free.blocks[free.count++] = m_unsorted[i];
+        Add( m_freed.small[size], 1u );
+    }
 }
 
 void ThreadCache::GetStats( AllocatorStats& stats )
@@ -50,6 +69,9 @@ void ThreadCache::GetStats( AllocatorStats& stats )
             for ( std::size_t i = 0; i < std::size( large ); ++i )
                 large[i] += sign * add.large[i].load( std::memory_order_acquire );
             largeBytes += std::int32_t( sign ) * add.largeBytes.load( std::memory_order_acquire );
+            if ( totals == &ThreadCache::m_freed )
+                for ( std::size_t i = cache->m_unsortedCount.load( std::memory_order_acquire ); i--; )
+                    --small[cache->m_unsortedSizes[i].load( std::memory_order_acquire )];
         }
     }
 

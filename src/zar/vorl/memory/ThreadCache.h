@@ -1,7 +1,7 @@
 #pragma once
 
-#include <vorl/memory/FreeBatches.h>
 #include <vorl/memory/ProfilingAllocator.h>
+#include <vorl/memory/SpanPool.h>
 
 namespace Vorl
 {
@@ -27,8 +27,11 @@ public:
     struct FreeBlocks
     {
         std::size_t count = 0;
-        BlockHeader* blocks[2 * FreeBatches::cSize] = {};
+        BlockHeader* blocks[2 * SpanPool::cBatchSize] = {};
     };
+
+    /// Counted from 0.
+    unsigned GetNumber() const { return m_number; }
 
     FreeBlocks& GetFreeBlocks( std::size_t size ) { return m_free[GetClass( size )]; }
 
@@ -46,20 +49,23 @@ public:
         return block + 1;
     }
 
-    /// Takes a small block back; false for everything else and when there is no room.
+    /// Takes a small block back; false for everything else and when Sort is due. Nothing is stored at a place
+    /// that depends on the header, which is seldom in the processor's cache: so several calls wait at once.
     bool Deallocate( BlockHeader* block )
     {
         const std::size_t size = block->size;
-        if ( block->mark != cSmallMark || size - 1 >= cLargestSize )
-            return false;
-        FreeBlocks& free = GetFreeBlocks( size );
-        if ( free.count == std::size( free.blocks ) )
+        const std::size_t count = m_unsortedCount.load( std::memory_order_relaxed );
+        if ( block->mark != cSmallMark || size - 1 >= cLargestSize || count == std::size( m_unsorted ) )
             return false;
         block->mark = cFreeMark;
-        free.blocks[free.count++] = block;
-        Add( m_freed.small[size], 1u );
+        m_unsorted[count] = block;
+        m_unsortedSizes[count].store( size, std::memory_order_release );
+        m_unsortedCount.store( count + 1, std::memory_order_release );
         return true;
     }
+
+    /// Puts the blocks that came back with those of their class; what has no room there goes to its pool.
+    void Sort( std::span<SpanPool, cClassCount> pools );
 
     void CountLargeAllocation( std::size_t size ) { m_allocated.AddLarge( size ); }
 
@@ -96,9 +102,13 @@ private:
     }
 
     FreeBlocks m_free[cClassCount];
+    std::atomic<std::size_t> m_unsortedCount = 0;
+    BlockHeader* m_unsorted[64] = {};
+    std::atomic<std::uint8_t> m_unsortedSizes[64] = {};
     Totals m_allocated;
     Totals m_freed;
     ThreadCache* m_next = nullptr;
+    unsigned m_number = 0;
     std::atomic<bool> m_inUse = true;
 };
 
