@@ -3,6 +3,9 @@
 #include <fstream>
 #include <thread>
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <gmock/gmock.h>
@@ -156,6 +159,48 @@ TEST_F( LogFileTest, HoldsWhatStaticDestructorsSay )
     ASSERT_GE( lines.size(), 2 );
     EXPECT_THAT( lines[lines.size() - 2], testing::EndsWith( "first words" ) );
     EXPECT_THAT( lines.back(), testing::EndsWith( "last words" ) );
+}
+
+TEST_F( LogFileTest, RunsSideBySideKeepTheirOwn )
+{
+    SetUserFolderName( "Anvil" );
+    const fs::path folder = m_folder / "home/Documents/Anvil";
+    fs::create_directories( folder );
+    std::ofstream( folder / "vorl_logs.txt" ) << "of a run that goes on\n";
+    std::ofstream( folder / "vorl_logs_2.txt" ) << "of a run that has ended\n";
+    const int other = open( ( folder / "vorl_logs.txt" ).c_str(), O_RDONLY );
+    ASSERT_EQ( flock( other, LOCK_EX ), 0 );
+
+    MoveLogToUserFolder();
+    LogWithoutLocation( "of this one", true );
+    close( other );
+
+    EXPECT_EQ( ReadLines( folder / "vorl_logs.txt" ), Texts{ "of a run that goes on" } );
+    const Texts lines = ReadLines( folder / "vorl_logs_2.txt" );
+    EXPECT_THAT( lines, testing::Not( testing::Contains( "of a run that has ended" ) ) );
+    EXPECT_THAT( lines, testing::Contains( testing::EndsWith( "of this one" ) ) );
+    const int third = open( ( folder / "vorl_logs_2.txt" ).c_str(), O_RDONLY );
+    EXPECT_NE( flock( third, LOCK_EX | LOCK_NB ), 0 );
+    close( third );
+}
+
+TEST( LogFileDeathTest, ReportsNeedNoMemory )
+{
+#ifdef VORL_SYSTEM_HEAP
+    GTEST_SKIP() << "sanitizers cannot do without memory";
+#endif
+    const auto run = []
+    {
+        dup2( STDERR_FILENO, STDOUT_FILENO );
+        const rlimit none{ 0, 0 };
+        setrlimit( RLIMIT_AS, &none );
+        for ( std::size_t size = 4096; size > 0; size -= 8 )
+            for ( void* volatile block = &size; block; )
+                block = std::malloc( size );
+        Assert( "still heard" );
+        Abort( "the end" );
+    };
+    EXPECT_EXIT( run(), testing::KilledBySignal( SIGABRT ), "ASSERT. still heard.*ABORT. the end" );
 }
 
 TEST( LogFileDeathTest, LinesReachTheConsoleWithoutAFile )

@@ -21,7 +21,14 @@ void DeveloperBoxContext::SetIgnoreCount( StringHash location, std::int32_t coun
     if ( location.IsEmpty() )
         return;
     const std::lock_guard lock( m_mutex );
-    m_ignoreCounts[location] = count;
+    try
+    {
+        m_ignoreCounts[location] = count;
+    }
+    catch ( const std::bad_alloc& )
+    {
+        // Reports do not throw. The box is shown again.
+    }
 }
 
 DeveloperBoxContext* GetDeveloperBoxContext()

@@ -1,9 +1,15 @@
 #include <vorl/report/LogFile.h>
 
 #include <atomic>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <mutex>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <vorl/io/NativeFilePosix.h>
 #include <vorl/io/Path.h>
@@ -18,9 +24,45 @@ namespace Vorl
 namespace
 {
 
+/// Tells other processes that a file is in use, until this one lets go of it or ends in whatever way.
+class Claim
+{
+public:
+    Claim() = default;
+    Claim( const Claim& ) = delete;
+    Claim& operator=( const Claim& ) = delete;
+
+    ~Claim() { Release(); }
+
+    /// False only when somebody else has the file: what else is wrong with it shows when it is opened.
+    bool Take( const UtfString& path )
+    {
+        Release();
+        m_descriptor = open( ToSystemPath( path ).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666 );
+        if ( m_descriptor < 0 )
+            return true;
+        if ( flock( m_descriptor, LOCK_EX | LOCK_NB ) != 0 )
+            return errno != EWOULDBLOCK;
+        // Its last owner may just have removed it.
+        struct stat status;
+        return fstat( m_descriptor, &status ) != 0 || status.st_nlink != 0;
+    }
+
+private:
+    void Release()
+    {
+        if ( m_descriptor >= 0 )
+            close( m_descriptor );
+    }
+
+    int m_descriptor = -1;
+};
+
 struct LogFile
 {
+    UtfString folder;
     UtfString path;
+    Claim claim;
     NativeFilePosix file;
 };
 
@@ -38,19 +80,18 @@ struct WritingScope
     ~WritingScope() { t_isWriting = false; }
 };
 
-UtfString GetLogPath()
-{
-    UtfString path = GetUserFolderPath();
-    AppendPath( path, "vorl_logs.txt" );
-    return path;
-}
-
 /// Null when the file cannot be created.
-LogFile* CreateLogFile( const UtfString& path )
+LogFile* CreateLogFile( const UtfString& folder )
 {
     UniquePtr<LogFile> log = MakeUnique<LogFile>();
-    log->path = path;
-    return log->file.Open( path, FileMode::Create ) == 1 ? log.release() : nullptr;
+    log->folder = log->path = folder;
+    AppendPath( log->path, "vorl_logs.txt" );
+    for ( int run = 2; !log->claim.Take( log->path ); ++run )
+    {
+        log->path = folder;
+        AppendPath( log->path, Message( "vorl_logs_", run, ".txt" ).View() );
+    }
+    return log->file.Open( log->path, FileMode::Create ) == 1 ? log.release() : nullptr;
 }
 
 /// Copies a file from its start, which leaves both at their end.
@@ -72,10 +113,10 @@ void WriteToLogFile( std::string_view text, bool flush )
     try
     {
         // Asking for the folder takes other locks, so it is done before ours is held.
-        const UtfString path = g_log ? UtfString() : GetLogPath();
+        const UtfString folder = g_log ? UtfString() : GetUserFolderPath();
         const std::lock_guard lock( g_mutex );
         if ( !g_log )
-            g_log = CreateLogFile( path );
+            g_log = CreateLogFile( folder );
         if ( LogFile* log = g_log )
         {
             log->file.Write( text.data(), std::int64_t( text.size() ) );
@@ -92,13 +133,13 @@ void WriteToLogFile( std::string_view text, bool flush )
 
 void MoveLogToUserFolder()
 {
-    const UtfString path = GetLogPath();
+    const UtfString folder = GetUserFolderPath();
     const WritingScope writing;
     const std::lock_guard lock( g_mutex );
     LogFile* const old = g_log;
-    if ( !old || old->path == path )
+    if ( !old || old->folder == folder )
         return;
-    LogFile* const log = CreateLogFile( path );
+    LogFile* const log = CreateLogFile( folder );
     if ( !log )
         return;
     CopyContent( old->file, log->file );

@@ -9,7 +9,14 @@ void LogStats::Add( const std::source_location& location, std::size_t bytes )
 {
     const std::lock_guard lock( m_mutex );
     m_totalBytes += bytes;
-    m_bytes[{ location.file_name(), location.line() }] += bytes;
+    try
+    {
+        m_bytes[{ location.file_name(), location.line() }] += bytes;
+    }
+    catch ( const std::bad_alloc& )
+    {
+        // The line may be the report of just that: its place goes uncounted.
+    }
 }
 
 std::uint64_t LogStats::GetTotalBytes() const
