@@ -5,6 +5,7 @@
 
 #include <boost/property_tree/json_parser.hpp>
 #include <gtest/gtest.h>
+#include <support/TemporaryFolder.h>
 
 using namespace Vorl;
 
@@ -37,4 +38,20 @@ TEST( TraceFile, HoldsTheZonesOfAllThreads )
                                            "M2 thread_name", "X1 main \"loop\"", "C1 count", "X2 work" } ) );
     }
     std::filesystem::remove( path );
+}
+
+TEST( TraceFile, RecordingsSideBySideCanBeOpenedAtAnyTime )
+{
+    const TemporaryFolder folder;
+    const std::string paths[] = { folder / "first.json", folder / "second.json" };
+    const TraceFile first( paths[0] ), second( paths[1] );
+    EXPECT_EQ( ReadEvents( paths[0] ), std::multiset<std::string>{ "M process_name" } );
+    for ( int frames = 0; frames < 2; ++frames )
+    {
+        const ProfilerFrameScope frame( "frame" );
+        const ProfilerScope zone( "work" );
+    }
+    for ( const std::string& path : paths )
+        EXPECT_EQ( ReadEvents( path ), ( std::multiset<std::string>{ "M process_name", "M1 thread_name",
+                                           "X1 frame", "X1 frame", "X1 work", "X1 work" } ) );
 }

@@ -14,6 +14,9 @@ namespace Vorl
 
 namespace
 {
+/// In nanoseconds: how long a thread that goes on recording keeps events out of the file.
+constexpr std::int64_t cLongestWait = 100'000'000;
+
 std::int64_t Now()
 {
     return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::nanoseconds( 1 );
@@ -48,7 +51,9 @@ Message Microseconds( std::int64_t time )
 /// What one thread has recorded. Only that thread touches it, until the profiler has let go of the file.
 struct TraceFile::Thread
 {
+    unsigned token; ///< of the thread, in all recordings
     int id;
+    std::int64_t flushedAt;
     UtfString text;                 ///< events that are not in the file yet
     Vector<std::int64_t> openSince; ///< when the zones and frames began that are still open
 };
@@ -61,7 +66,7 @@ TraceFile::TraceFile( UtfStringView path )
         return;
     const Message first( "[{\"ph\":\"M\",\"pid\":1,\"name\":\"process_name\",\"args\":{\"name\":\"",
         Escape( program_invocation_short_name ).View(), "\"}}" );
-    m_file.Write( first, std::int64_t( first.View().size() ) );
+    Append( first.View() );
     Profiler::Instance()->AddPlugin( this );
 }
 
@@ -72,25 +77,36 @@ TraceFile::~TraceFile()
     Profiler::Instance()->RemovePlugin( this );
     for ( const UniquePtr<Thread>& thread : m_threads )
         Flush( *thread );
-    m_file.Write( "\n]\n", 3 );
 }
 
 TraceFile::Thread& TraceFile::GetThread()
 {
-    thread_local unsigned owner = 0;
-    thread_local Thread* known = nullptr;
-    if ( owner != m_id )
+    struct Known
     {
-        char name[64] = "";
-        pthread_getname_np( pthread_self(), name, sizeof( name ) );
-        const std::lock_guard lock( m_mutex );
-        m_threads.push_back( MakeUnique<Thread>() );
-        known = m_threads.back().get();
-        known->id = int( m_threads.size() );
-        Add( *known, "M", "thread_name", Message( "\"args\":{\"name\":\"", Escape( name ).View(), "\"}" ) );
-        owner = m_id;
-    }
-    return *known;
+        unsigned recording = 0;
+        Thread* thread = nullptr;
+    };
+
+    thread_local Known recent[4];
+    Known& known = recent[m_id % std::size( recent )];
+    if ( known.recording != m_id )
+        known = { m_id, &FindOrAddThread() };
+    return *known.thread;
+}
+
+TraceFile::Thread& TraceFile::FindOrAddThread()
+{
+    thread_local const unsigned token = NextId();
+    const std::lock_guard lock( m_mutex );
+    for ( const UniquePtr<Thread>& thread : m_threads )
+        if ( thread->token == token )
+            return *thread;
+    m_threads.push_back( MakeUnique<Thread>( Thread{ token, int( m_threads.size() ) + 1, Now() } ) );
+    char name[64] = "";
+    pthread_getname_np( pthread_self(), name, sizeof( name ) );
+    Add( *m_threads.back(), "M", "thread_name",
+        Message( "\"args\":{\"name\":\"", Escape( name ).View(), "\"}" ) );
+    return *m_threads.back();
 }
 
 void TraceFile::Add( Thread& thread, const char* phase, const char* name, const Message& rest )
@@ -120,6 +136,7 @@ void TraceFile::BeginFrame( const char* )
 void TraceFile::EndFrame( const char* name )
 {
     Close( name, Message( "\"cat\":\"frame\"" ) );
+    Flush( GetThread() );
 }
 
 void TraceFile::Close( const char* name, const Message& rest )
@@ -129,10 +146,11 @@ void TraceFile::Close( const char* name, const Message& rest )
         return; // it began before the recording
     const std::int64_t start = thread.openSince.back();
     thread.openSince.pop_back();
+    const std::int64_t end = Now();
     Add( thread, "X", name,
         Message( "\"ts\":", Microseconds( start - m_start ).View(),
-            ",\"dur\":", Microseconds( Now() - start ).View(), ',', rest.View() ) );
-    if ( thread.text.size() > 64 * 1024 )
+            ",\"dur\":", Microseconds( end - start ).View(), ',', rest.View() ) );
+    if ( thread.text.size() > 64 * 1024 || end - thread.flushedAt > cLongestWait )
         Flush( thread );
 }
 
@@ -147,9 +165,19 @@ void TraceFile::ReportValue( const char* name, float value, int )
 void TraceFile::Flush( Thread& thread )
 {
     const std::lock_guard lock( m_mutex );
-    m_file.Write( thread.text.data(), std::int64_t( thread.text.size() ) );
-    m_file.Flush(); // whole events are on disk whenever the program crashes
+    Append( thread.text.View() );
     thread.text.clear();
+    thread.flushedAt = Now();
+}
+
+void TraceFile::Append( UtfStringView events )
+{
+    // The file is complete after each call, whenever the program crashes; the next one overwrites its end.
+    constexpr UtfStringView cEnd = "\n]\n";
+    m_file.Write( events.data(), std::ssize( events ) );
+    m_file.Write( cEnd.data(), std::ssize( cEnd ) );
+    m_file.Flush();
+    m_file.Seek( -std::ssize( cEnd ), SeekOrigin::Current );
 }
 
 } // namespace Vorl

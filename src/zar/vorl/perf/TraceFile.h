@@ -15,7 +15,7 @@ class Message;
 
 /// Writes what the profiler sees to a file that trace viewers open: the JSON trace events of browsers
 /// (chrome://tracing, Perfetto). It records from its construction until its destruction; the file of a
-/// program that crashed meanwhile opens as well.
+/// program that crashed meanwhile opens as well, and holds the frames that were finished.
 class TraceFile final : public ProfilerPlugin
 {
 public:
@@ -35,9 +35,11 @@ private:
     struct Thread;
 
     Thread& GetThread();
+    Thread& FindOrAddThread();
     void Add( Thread& thread, const char* phase, const char* name, const Message& rest );
     void Close( const char* name, const Message& rest );
     void Flush( Thread& thread );
+    void Append( UtfStringView events );
 
     const unsigned m_id; ///< tells this recording from earlier ones
     const std::int64_t m_start;
