@@ -162,6 +162,9 @@ TEST( NativeFilePosix, TellsWhenTheDiskIsFull )
         GTEST_SKIP() << "this system has no full device";
     file.Write( "ab", 2 );
     EXPECT_EQ( file.Flush(), -1 );
+    EXPECT_EQ( file.Close(), -1 );
+
+    file.Open( "/dev/full", FileMode::Update );
     file.Write( "ab", 2 );
     EXPECT_EQ( file.Close(), -1 );
 }

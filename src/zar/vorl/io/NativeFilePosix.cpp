@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include <stdio_ext.h>
 #include <sys/stat.h>
 
 #include <vorl/io/Path.h>
@@ -69,12 +70,13 @@ int NativeFilePosix::Close()
     std::FILE* file = m_file;
     m_file = nullptr;
     m_transfer = Transfer::None;
-    return std::fclose( file ) == 0 ? 1 : -1;
+    const bool hasFailed = __fwritable( file ) && std::ferror( file );
+    return std::fclose( file ) == 0 && !hasFailed ? 1 : -1;
 }
 
 std::int64_t NativeFilePosix::Read( void* buffer, std::int64_t count )
 {
-    if ( !m_file || count <= 0 )
+    if ( !m_file || count <= 0 || !__freadable( m_file ) )
         return 0;
     TurnTo( Transfer::Reading );
     return std::int64_t( std::fread( buffer, 1, std::size_t( count ), m_file ) );
