@@ -71,6 +71,14 @@ TEST( Program, WithoutArgumentsTellsHowItIsCalled )
     EXPECT_THAT( outcome.output, HasSubstr( std::string( MeshKiln::Usage ) + "\n" ) );
 }
 
+TEST( Program, HelpExplainsTheSwitches )
+{
+    const Outcome outcome = RunProgram( "--help" );
+    EXPECT_EQ( outcome.status, 0 );
+    EXPECT_THAT( outcome.output, HasSubstr( MeshKiln::Usage ) );
+    EXPECT_THAT( outcome.output, testing::ContainsRegex( "create_blueprint +has ShapeDesk .* \\(0\\)" ) );
+}
+
 TEST( Program, BrokenFilesEndInASentenceAndLeaveOldFilesAlone )
 {
     const std::string binary = MakeScene(), text = MakeScene( FbxForm::Text );

@@ -55,6 +55,8 @@ public:
     }
 
 private:
+    bool UsesImages() const override { return false; }
+
     std::FILE* m_output;
 };
 
@@ -71,9 +73,10 @@ int Run( Vorl::Vector<Vorl::UtfString> arguments )
 
 int main( int count, char** arguments )
 {
-    if ( count < 2 )
+    const std::string_view first = count < 2 ? "" : arguments[1];
+    if ( count < 2 || first == "--help" || first == "-h" )
     {
-        std::puts( Usage );
+        std::puts( count < 2 ? Usage : GetHelp().c_str() );
         return EXIT_SUCCESS;
     }
     const int status = RunInSpareProcess( [&] { return Run( { arguments + 1, arguments + count } ); } );

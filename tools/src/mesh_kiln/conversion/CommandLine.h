@@ -23,6 +23,9 @@ struct Options
     bool removeIdleBones = false;
 };
 
+/// The usage, and a line on each argument.
+std::string GetHelp();
+
 /// Reads the arguments after the program's name, of which there is at least one. Switches are 1 or 0, "true"
 /// or "false". Throws std::runtime_error with a sentence for anything else.
 Options ParseCommandLine( const Vorl::Vector<Vorl::UtfString>& arguments );
