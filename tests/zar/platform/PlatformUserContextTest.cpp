@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
 
-#include <platform/gdk/Gdk.h>
+#include <platform/gdk/Host.h>
 
 #include <vorl/platform/PlatformUserContext.h>
 

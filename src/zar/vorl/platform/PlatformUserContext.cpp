@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include <platform/gdk/Gdk.h>
+#include <platform/gdk/Services.h>
 
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
