@@ -95,6 +95,19 @@ TYPED_TEST( Containers, ReportElementsOfAnotherType )
     EXPECT_EQ( this->m_accessor.GetSize( &this->m_container ), 1 );
 }
 
+TEST( Pointers, StayWithTheirObjectsWhenAnotherIsRemoved )
+{
+    TypeRegistry registry;
+    Vector<UniquePtr<int>> owners;
+    for ( const int number : { 1, 2, 3 } )
+        owners.push_back( MakeUnique<int>( number ) );
+    const int* const last = owners.back().get();
+    registry.GetType<decltype( owners )>()->GetAccessor()->RemoveElement( &owners, 1 );
+    ASSERT_EQ( owners.size(), 2 );
+    EXPECT_EQ( *owners[0], 1 );
+    EXPECT_EQ( owners[1].get(), last );
+}
+
 TEST( Maps, KeepTheLastValueOfAKeyAndDescribeTheirEntries )
 {
     TypeRegistry registry;

@@ -120,8 +120,8 @@ TEST_F( Fields, OfOneKeyAreReportedAndBothKept )
 {
     Type& type = m_registry.EditType<Plain>();
     const Type* number = m_registry.GetType<int>();
-    type.AddField( "level", number, 0, PT_VALUE );
-    type.AddField( "color_damage", number, 4, PT_VALUE ).AddAttribute<ReadOnlyAttribute>();
+    type.AddField( "level", number, 0 );
+    type.AddField( "color_damage", number, 4 ).AddAttribute<ReadOnlyAttribute>();
     EXPECT_EQ(
         m_reports.TakeAssertions(), Texts{ "ERROR: fields `color_damage` and `level` of type `Plain` have "
                                            "the same key; rename one of them" } );
@@ -134,15 +134,15 @@ TEST_F( Fields, AddedWronglyAreReported )
 {
     Type& type = m_registry.EditType<Plain>();
     const Type* number = m_registry.GetType<int>();
-    type.AddField( "x", number, 0, PT_VALUE );
-    EXPECT_EQ( type.AddField( "x", number, 4, PT_VALUE ).GetOffset(), 0 );
+    type.AddField( "x", number, 0 );
+    EXPECT_EQ( type.AddField( "x", number, 4 ).GetOffset(), 0 );
     EXPECT_EQ( m_reports.TakeAssertions(), Texts{} );
-    type.AddField( "y", number, 0, PT_VALUE );
+    type.AddField( "y", number, 0 );
     EXPECT_EQ(
         m_reports.TakeAssertions(), Texts{ "ERROR: trying to add field with name: `y` but there is already "
                                            "field with same offset added: `x`" } );
     m_registry.FinishTypeRegistration( type );
-    type.AddField( "z", number, 4, PT_VALUE );
+    type.AddField( "z", number, 4 );
     EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "Possible type collision detected: Plain" } );
     EXPECT_EQ( type.GetFields().size(), 3 );
 }
@@ -172,7 +172,7 @@ TEST_F( Fields, KeepAttributesInTheirOrder )
 {
     Type& type = m_registry.EditType<Plain>();
     const Field& field =
-        type.AddField( "x", m_registry.GetType<int>(), 0, PT_VALUE )
+        type.AddField( "x", m_registry.GetType<int>(), 0 )
             .AddAttribute<ItemsSourceAttribute>( ToTypeHash( "Texture" ) )
             .AddAttribute<HiddenFieldAttribute>()
             .AddAttribute<EnumAttribute>( Vector<EnumEntry>{ { "Linear", 0 }, { "Custom", 6 } } );

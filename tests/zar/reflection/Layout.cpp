@@ -1,5 +1,7 @@
 #include <vorl/reflection/TypeBuilder.h>
 
+#include <functional>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -69,6 +71,19 @@ struct Loop : TwoFields<Loop>
     Loop* second;
 };
 
+struct Running
+{
+    int stored;
+    struct OnlyDeclared* actor;
+    std::function<void()> callback;
+
+    static void Describe( TypeBuilder<Running>& type )
+    {
+        type.Field( "stored", &Running::stored );
+        type.RestIsRunTime();
+    }
+};
+
 } // namespace
 
 TEST( Layout, IsCompleteWhenTheFieldsFillTheType )
@@ -90,6 +105,8 @@ TEST( Layout, IsCompleteWhenTheFieldsFillTheType )
     EXPECT_TRUE( isComplete( std::type_identity<InTailPadding>() ) );
     EXPECT_TRUE( isComplete( std::type_identity<Empty>() ) );
     EXPECT_TRUE( isComplete( std::type_identity<Loop>() ) );
+
+    EXPECT_TRUE( isComplete( std::type_identity<Running>() ) );
 
     registry.EditType<Hole>().AddFlags( TF_NO_LAYOUT_CHECK );
     EXPECT_TRUE( registry.GetType<Hole>()->IsLayoutOptimal( false ) );

@@ -59,7 +59,34 @@ struct Robot : SelfAware<Robot, Animal>
     static void Describe( TypeBuilder<Robot>& type ) { type.Base<Animal>(); }
 };
 
-const bool s_filed = FileTypes<Animal, Dog, Robot>();
+struct Toy : SelfAware<Toy>
+{
+    explicit Toy( int price )
+        : price( price )
+    {
+    }
+
+    int price;
+};
+
+/// Has two SelfAwareType parts.
+struct ToyDog : SelfAware<ToyDog, Dog, Toy>
+{
+    ToyDog()
+        : SelfAware( 5 )
+    {
+    }
+
+    static void Describe( TypeBuilder<ToyDog>& type ) { type.Base<Dog>(); }
+};
+
+struct Mongrel : Dog
+{
+};
+
+static_assert( AnswersForItself<Dog> && AnswersForItself<ToyDog> && !AnswersForItself<Mongrel> );
+
+const bool s_filed = FileTypes<Animal, Dog, Robot, ToyDog>();
 
 class Objects : public testing::Test
 {
@@ -86,7 +113,7 @@ TEST_F( Objects, AreMadeByNameAndOwnedByTheirBase )
     SharedPtr<Animal> animal;
     void* dog = CreateObject( *type ).release();
     const Type& base = TypeOf<Animal>();
-    base.GetOperations().own( &animal, PT_SHARED, type->ToBase( dog, base ) );
+    FieldTraits<SharedPtr<Animal>>::cHolding.own( &animal, type->ToBase( dog, base ) );
     EXPECT_EQ( animal->CountLegs(), 4 );
     EXPECT_EQ( animal->GetTypeHash(), type->GetHash() );
 
@@ -105,6 +132,24 @@ TEST_F( Objects, AreCopiedAsTheirOwnClass )
 
     EXPECT_FALSE( CloneUnique( UniquePtr<Animal>() ) );
     EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "src" } );
+}
+
+TEST_F( Objects, WithTwoBasesAreFoundAndCopiedThroughEither )
+{
+    const UniquePtr<Toy> toy = MakeUnique<ToyDog>();
+    toy->price = 7;
+    const TypeInstance whole = TypeInstance{ &TypeOf<Toy>(), toy.get() }.GetWhole();
+    EXPECT_EQ( whole.type, &TypeOf<ToyDog>() );
+    EXPECT_EQ( whole.value, static_cast<ToyDog*>( toy.get() ) );
+    EXPECT_EQ( CloneUnique( toy )->price, 7 );
+    EXPECT_EQ( CloneUnique( MakeUnique<ToyDog>() )->price, 5 );
+    EXPECT_STREQ( CloneUnique( UniquePtr<Animal>( MakeUnique<ToyDog>() ) )->GetTypeName(), "ToyDog" );
+}
+
+TEST_F( Objects, AreNotCopiedAsTheBaseThatTheyPassFor )
+{
+    EXPECT_FALSE( CloneUnique( MakeUnique<Mongrel>() ) );
+    EXPECT_THAT( m_reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "SelfAware" ) ) );
 }
 
 TEST_F( Objects, ThatCannotBeMadeOrCopiedEndTheRun )

@@ -7,6 +7,7 @@
 #include <vorl/data/Database.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/reflection/TypeInstance.h>
+#include <vorl/script/LuaBinding.h>
 
 using namespace Vorl;
 
@@ -141,4 +142,40 @@ TEST( LuaRegistry, BindsEachTypeOnceAndKeepsTheLastGetter )
     lua_close( state );
     EXPECT_EQ( s_bound, 1 );
     EXPECT_EQ( registry.FindGetter( hash ), second );
+}
+
+TEST( LuaRegistry, BindsBasesBeforeWhatDerivesFromThem )
+{
+    struct Turbine : Engine
+    {
+    };
+
+    struct Jet
+        : Ship
+        , Turbine
+    {
+    };
+
+    using luabind::class_;
+    LuaRegistry registry;
+    registry.AddPusher(
+        GetTypeHash<Jet>(),
+        []( lua_State* state ) { luabind::module( state )[class_<Jet, Turbine>( "Jet" )]; }, typeid( Jet ) );
+    registry.AddPusher(
+        GetTypeHash<Turbine>(),
+        []( lua_State* state ) { luabind::module( state )[class_<Turbine, Engine>( "Turbine" )]; },
+        typeid( Turbine ) );
+    registry.AddPusher(
+        GetTypeHash<Engine>(),
+        []( lua_State* state )
+        { luabind::module( state )[class_<Engine>( "Engine" ).def_readonly( "power", &Engine::power )]; },
+        typeid( Engine ) );
+
+    lua_State* state = luaL_newstate();
+    registry.BindClasses( state );
+    Jet jet;
+    LuaGetter<Jet>( state, &jet );
+    lua_getfield( state, -1, "power" );
+    EXPECT_EQ( lua_tonumber( state, -1 ), 1.5 );
+    lua_close( state );
 }

@@ -285,9 +285,7 @@ TEST_F( TextSerializerTest, FailuresInsideSerializers )
         }
     };
 
-    Type type( GetTypeRegistry(), "Probe", ToTypeHash( "Probe" ), 1, 1,
-        GetTypeRegistry().GetType<bool>()->GetOperations() );
-    type.AddFlags( TF_STRUCT );
+    Type type( GetTypeRegistry(), cFactsOf<Probe>, std::source_location::current() );
     type.SetCustomSerializer( &Probe::Serialize );
     const PTree tree = Parse( "probe;{;int x;good 1;bad y;};after 5" );
     TextSerializer reader( tree );

@@ -81,7 +81,14 @@ public:
 
     friend constexpr ComponentMask operator|( ComponentMask a, const ComponentMask& b ) { return a |= b; }
 
-    constexpr bool operator==( const ComponentMask& ) const = default;
+    /// The compiler's own would call memcmp.
+    constexpr bool operator==( const ComponentMask& other ) const
+    {
+        std::uint64_t difference = 0;
+        for ( std::size_t i = 0; i < m_words.size(); ++i )
+            difference |= m_words[i] ^ other.m_words[i];
+        return difference == 0;
+    }
 
     constexpr const Words& GetWords() const { return m_words; }
 

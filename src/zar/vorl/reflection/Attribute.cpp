@@ -10,4 +10,15 @@ ItemsSourceAttribute::ItemsSourceAttribute( TypeHash resourceType )
 {
 }
 
+FieldConditionAttribute::FieldConditionAttribute( UtfString field, AttributeValue value )
+    : field( std::move( field ) )
+    , value( std::move( value ) )
+{
+}
+
+HiddenFieldAttribute::HiddenFieldAttribute()
+    : VisibleIfEqualAttribute( "", true )
+{
+}
+
 } // namespace Vorl

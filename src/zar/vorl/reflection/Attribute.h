@@ -97,11 +97,7 @@ using EnumMaskAttribute = ValueAttribute<Vector<EnumEntry>, struct EnumMaskKind>
 class FieldConditionAttribute : public Attribute
 {
 public:
-    FieldConditionAttribute( UtfString field, AttributeValue value )
-        : field( std::move( field ) )
-        , value( std::move( value ) )
-    {
-    }
+    FieldConditionAttribute( UtfString field, AttributeValue value );
 
     const UtfString field;
     const AttributeValue value;
@@ -125,10 +121,7 @@ public:
 class HiddenFieldAttribute : public VisibleIfEqualAttribute
 {
 public:
-    HiddenFieldAttribute()
-        : VisibleIfEqualAttribute( "", true )
-    {
-    }
+    HiddenFieldAttribute();
 };
 
 } // namespace Vorl

@@ -1,12 +1,44 @@
 #pragma once
 
 #include <functional>
-#include <source_location>
+#include <span>
 
 #include <vorl/reflection/Type.h>
 
 namespace Vorl
 {
+
+using ElementVisitor = std::function<void( void* element )>;
+
+/// What an accessor reports as failed.
+struct AccessorTexts
+{
+    const char* addedType;
+    const char* insertedType;
+    const char* index;
+};
+
+/// The little about a container that depends on its C++ type; ContainerOperations.h has the functions. They
+/// check nothing.
+struct ContainerFacts
+{
+    std::span<const TypeFacts* const> valueTypes; ///< one; of a variant, all that it can hold
+    const Holding* holding;
+    const AccessorTexts* texts;
+
+    int ( *getSize )( const void* container );
+    void ( *visit )( void* container, const ElementVisitor& visitor );
+    void* ( *add )( void* container, int valueType );
+    void ( *clear )( void* container );
+
+    /// Sets and maps: moves in what `add` has made outside, and frees it.
+    void ( *insert )( void* container, void* element ) = nullptr;
+    /// Variants: which of the value types it holds; -1 for none.
+    int ( *getValueType )( const void* container ) = nullptr;
+    /// Hashed containers, whose order would change if they were filled anew without the element.
+    void ( *remove )( void* container, int index ) = nullptr;
+    bool isUnordered = false;
+};
 
 /// How the elements of a container are reached when only its Type is known. It holds no container: every
 /// operation gets one by address, and one accessor serves all containers of a type.
@@ -15,57 +47,48 @@ namespace Vorl
 class ContainerAccessor
 {
 public:
-    using ElementVisitor = std::function<void( void* element )>;
+    explicit ContainerAccessor( const Type& container );
 
-    ContainerAccessor( const Type* valueType, PointerKind valuePointerKind )
-        : m_valType( valueType )
-        , m_valPtrType( valuePointerKind )
-    {
-    }
+    int GetSize( const void* container ) const { return m_facts.getSize( container ); }
 
-    virtual ~ContainerAccessor() = default;
+    /// The storage of an element; an index out of range is reported and throws std::out_of_range. It walks
+    /// the container: to see all, use ForEachElement.
+    void* GetElement( void* container, int index ) const;
+    void ForEachElement( void* container, const ElementVisitor& visitor ) const;
+    /// Storage for one new element; a variant holds it in place of the one it had. Sets and maps take it in only
+    /// with InsertElement, which must follow, also after a failed read: it frees the storage. An entry whose key
+    /// is there already replaces the value.
+    void* AddElement( void* container, const Type* valueType ) const;
+    void InsertElement( void* container, void* element, const Type* valueType ) const;
+    /// The other elements keep their order, but may move. An index out of range is reported and removes nothing.
+    void RemoveElement( void* container, int index ) const;
 
-    virtual int GetSize( const void* container ) const = 0;
-    /// The storage of an element; an index out of range is reported and throws std::out_of_range. Lists and
-    /// maps step to it from their first element: to see all, use ForEachElement.
-    virtual void* GetElement( void* container, int index ) const = 0;
-    virtual void ForEachElement( void* container, const ElementVisitor& visitor ) const = 0;
-    /// Storage for one new element. Sets and maps take it in only with InsertElement, which must follow, also
-    /// after a failed read: it frees the storage.
-    virtual void* AddElement( void* container, const Type* valueType ) const = 0;
-    virtual void InsertElement( void* container, void* element, const Type* valueType ) const = 0;
-    /// An index out of range is reported and removes nothing.
-    virtual void RemoveElement( void* container, int index ) const = 0;
-    virtual void Clear( void* container ) const = 0;
+    void Clear( void* container ) const { m_facts.clear( container ); }
 
     /// The type of the elements; of a variant, that of the value it holds, or null.
-    virtual const Type* GetValueType( const void* ) const { return m_valType; }
+    const Type* GetValueType( const void* container ) const;
 
-    PointerKind GetValuePtrType() const { return m_valPtrType; }
+    /// The type of the elements; of a variant, all that it can hold.
+    const Vector<const Type*>& GetValueTypes() const { return m_valueTypes; }
 
-    virtual void ForEachValueType( const std::function<void( const Type* )>& visitor ) const
-    {
-        visitor( m_valType );
-    }
+    const Holding& GetHolding() const { return *m_facts.holding; }
+
+    PointerKind GetValuePtrType() const { return m_facts.holding->kind; }
 
     /// Whether it is a map whose entries come in the order of a hash.
-    virtual bool IsUnordered() const { return false; }
+    bool IsUnordered() const { return m_facts.isUnordered; }
 
-    virtual bool IsVariant() const { return false; }
+    /// A variant is a container of the one value that it holds, or of none.
+    bool IsVariant() const { return m_facts.getValueType; }
 
-protected:
-    using Location = std::source_location;
+private:
+    /// Which of the value types it is. One that does not fit is reported and taken for the first.
+    int FindValueType( const Type* valueType, const char* condition ) const;
+    bool CheckIndex( const void* container, int index ) const;
 
-    /// Report the condition that a type or an index does not meet.
-    void CheckElementType(
-        const Type* valueType, const char* condition, Location location = Location::current() ) const;
-    static bool CheckIndex(
-        int index, int size, const char* condition, Location location = Location::current() );
-    static void RequireIndex(
-        int index, int size, const char* condition, Location location = Location::current() );
-
-    const Type* m_valType;
-    PointerKind m_valPtrType;
+    const Type& m_type;
+    const ContainerFacts& m_facts;
+    Vector<const Type*> m_valueTypes;
 };
 
 } // namespace Vorl

@@ -4,7 +4,7 @@
 #include <vorl/base/Map.h>
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/UnorderedMap.h>
-#include <vorl/reflection/ContainerAccessors.h>
+#include <vorl/reflection/ContainerOperations.h>
 
 /// Makes the engine's containers and pairs reflected types: their names, joined from those of their elements
 /// ("Map_StringGuiDef2"), their copying and the way to their elements. A file that describes a field of such
@@ -45,22 +45,22 @@ constexpr auto NumberText()
         return NumberText<N / 10>() + cDigit;
 }
 
-template<FixedText kind, class ItsAccessor, class... Parts>
+template<FixedText kind, class ItsOperations, class... Parts>
 struct Composite
 {
-    using Accessor = ItsAccessor;
+    using Operations = ItsOperations;
     using Copyable = std::conjunction<IsCopyable<Parts>...>;
     static constexpr auto cName = ( kind + ... + TypeNameOf<Parts>::value );
 };
 
 template<FixedText kind, class Container, class Element, const AccessorTexts& texts>
-using Sequence = Composite<kind, SequenceAccessor<Container, texts>, Element>;
+using Sequence = Composite<kind, ContainerOperations<Container, Element, texts>, Element>;
 
 template<FixedText kind, class Container, class Key, const AccessorTexts& texts>
-using Set = Composite<kind, KeyedAccessor<Container, Key, texts>, Key>;
+using Set = Composite<kind, ContainerOperations<Container, Key, texts>, Key>;
 
 template<FixedText kind, class Container, class Key, class Value>
-using MapOf = Composite<kind, KeyedAccessor<Container, MapEntry<Key, Value>, cMap>, Key, Value>;
+using MapOf = Composite<kind, ContainerOperations<Container, MapEntry<Key, Value>, cMap>, Key, Value>;
 
 } // namespace Detail
 
@@ -114,14 +114,15 @@ struct ContainerTraits<UnorderedMap<Key, Value>>
 };
 
 template<class... Types>
-struct ContainerTraits<Variant<Types...>> : Detail::Composite<"Variant_", VariantAccessor<Types...>, Types...>
+struct ContainerTraits<Variant<Types...>>
+    : Detail::Composite<"Variant_", VariantOperations<Types...>, Types...>
 {
 };
 
 template<class T>
 concept ReflectedContainer = requires
 {
-    typename ContainerTraits<T>::Accessor;
+    typename ContainerTraits<T>::Operations;
 };
 
 template<ReflectedContainer T>
@@ -135,21 +136,19 @@ struct IsCopyable<T> : ContainerTraits<T>::Copyable
 {
 };
 
-template<ReflectedContainer T>
-struct AccessorOf<T>
+namespace Detail
 {
-    static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& registry )
-    {
-        return std::make_unique<typename ContainerTraits<T>::Accessor>( registry );
-    }
-};
 
-/// A variant holds its first type from the start.
+template<class T>
+inline constexpr ContainerFacts cContainerFacts = ContainerTraits<T>::Operations::Get();
+
+} // namespace Detail
+
+template<ReflectedContainer T>
+inline constexpr const ContainerFacts* cContainerFactsOf<T> = &Detail::cContainerFacts<T>;
+
 template<class... Types>
-struct DefaultValue<Variant<Types...>>
-{
-    static void Construct( void* object ) { ::new ( object ) Variant<Types...>( std::in_place_index<1> ); }
-};
+inline constexpr bool cMadeWithFirstType<Variant<Types...>> = true;
 
 // Pairs. A map's entry has another name than a pair that stands alone.
 

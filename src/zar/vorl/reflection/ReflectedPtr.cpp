@@ -3,6 +3,7 @@
 #include <new>
 
 #include <vorl/reflection/TypeRegistry.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -55,6 +56,12 @@ void CopyInto( void* dst, const Type& type, const void* src )
     type.GetOperations().copyConstruct( dst, src );
 }
 
+void MoveInto( void* dst, const Type& type, void* src )
+{
+    type.GetOperations().destroy( dst );
+    type.GetOperations().moveConstruct( dst, src );
+}
+
 SelfAwareType* CloneSelfAware( const SelfAwareType* src )
 {
     VORL_ASSERT( src );
@@ -64,6 +71,12 @@ SelfAwareType* CloneSelfAware( const SelfAwareType* src )
     VORL_ASSERT( type );
     if ( !type )
         return nullptr;
+    if ( typeid( *src ) != *type->GetFacts().info )
+    {
+        Assert( Message( "ERROR: a class that passes for `", type->GetName(),
+            "` cannot be copied: derive it through SelfAware" ) );
+        return nullptr;
+    }
     const TypeOperations& operations = type->GetOperations();
     const void* whole = operations.fromSelfAware( const_cast<SelfAwareType*>( src ) );
     return operations.toSelfAware( CloneObject( *type, whole ).release() );

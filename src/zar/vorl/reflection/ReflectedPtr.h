@@ -20,7 +20,7 @@ struct ReflectedDeleter
 };
 
 /// Owns a heap object of a reflected type. For pointers that know the class, hand on what `release` gives:
-/// see TypeOperations::own.
+/// see Holding::own.
 using ReflectedPtr = std::unique_ptr<void, ReflectedDeleter>;
 
 /// A new object with the type's default value.
@@ -32,7 +32,11 @@ ReflectedPtr CloneObject( const Type& type, const void* src );
 /// Replaces a value by a copy of another of the type. A null pointer is reported and changes nothing.
 void CopyInto( void* dst, const Type& type, const void* src );
 
-/// A copy of an object as its own class. A null pointer and an unregistered class are reported and give null.
+/// Replaces a value by another of the type, which is moved.
+void MoveInto( void* dst, const Type& type, void* src );
+
+/// A copy of an object as its own class. A null pointer, an unregistered class and one that passes for its
+/// base are reported and give null.
 SelfAwareType* CloneSelfAware( const SelfAwareType* src );
 
 /// A copy of what a smart pointer to a base owns, for the copy constructors of classes with such members.
@@ -40,7 +44,7 @@ template<class Pointer>
 UniquePtr<typename Pointer::element_type> CloneUnique( const Pointer& src )
 {
     using T = typename Pointer::element_type;
-    return UniquePtr<T>( dynamic_cast<T*>( CloneSelfAware( src.get() ) ) );
+    return UniquePtr<T>( dynamic_cast<T*>( CloneSelfAware( ToSelfAware( src.get() ) ) ) );
 }
 
 } // namespace Vorl

@@ -29,7 +29,7 @@ static void Describe( TypeBuilder<WideString>& type )
 
 static void Describe( TypeBuilder<IdString>& type )
 {
-    type.CompareWhole();
+    type.KnownAs<"IdString">().CompareWhole();
 }
 
 static void Describe( TypeBuilder<StringHash>& type )

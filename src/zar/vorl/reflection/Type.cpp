@@ -1,7 +1,9 @@
 #include <vorl/reflection/Type.h>
 
+#include <algorithm>
 #include <cstring>
 
+#include <vorl/base/IdString.h>
 #include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/TypeInstance.h>
 #include <vorl/reflection/TypeOperationsOf.h>
@@ -69,7 +71,40 @@ int CompareFields( const void* left, const void* right, const Type& type )
     return type.IsStruct() ? 0 : std::memcmp( left, right, type.GetSize() );
 }
 
+/// Texts are classes, but are stored like numbers.
+bool IsText( TypeHash hash )
+{
+    return hash == GetTypeHash<UtfString>() || hash == GetTypeHash<UtfString::Storage>() ||
+           hash == GetTypeHash<IdString>();
+}
+
+/// Where a key stands in a table of fields, or belongs.
+template<class Table>
+auto FindKey( Table& fields, std::uint16_t key )
+{
+    return std::partition_point(
+        fields.begin(), fields.end(), [key]( const auto& entry ) { return entry.first < key; } );
+}
+
 } // namespace
+
+constinit const Holding cInPlace{ PT_VALUE, []( void* storage ) { return storage; }, nullptr, nullptr };
+
+Field::Field(
+    const Type& owner, const char* name, const Type* type, std::int64_t offset, const Holding& holding )
+    : m_owner( &owner )
+    , m_name( name )
+    , m_type( type )
+    , m_offset( offset )
+    , m_holding( &holding )
+{
+}
+
+Field& Field::Adopt( const Attribute* attribute )
+{
+    m_attributes.push_back( std::shared_ptr<const Attribute>( attribute ) );
+    return *this;
+}
 
 void EnumInfo::AddValue( UtfStringView name, std::int64_t value )
 {
@@ -93,16 +128,22 @@ const std::int64_t* EnumInfo::FindValue( UtfStringView name ) const
     return nullptr;
 }
 
-Type::Type( TypeRegistry& registry, const char* name, TypeHash hash, std::size_t size, std::size_t alignment,
-    const TypeOperations& operations )
+Type::Type( TypeRegistry& registry, const TypeFacts& facts, std::source_location place )
     : m_registry( registry )
-    , m_name( name )
-    , m_hash( hash )
-    , m_size( size )
-    , m_alignment( alignment )
-    , m_operations( operations )
+    , m_facts( facts )
+    , m_place( place )
     , m_compare( &CompareFields )
 {
+    if ( facts.isClass && !IsText( facts.hash ) )
+        m_flags |= TF_STRUCT;
+    if ( facts.operations.toSelfAware )
+        m_flags |= TF_SELF_AWARE;
+    if ( facts.underlying )
+        m_enumInfo.m_underlyingType = &registry.EditType( *facts.underlying, place );
+    if ( facts.container )
+        m_accessor = std::make_unique<ContainerAccessor>( *this );
+    if ( facts.describeWhenMade )
+        Describe( facts.describeWhenMade );
 }
 
 Type::~Type() = default;
@@ -112,7 +153,7 @@ bool Type::HasBase( const Type* other ) const
     if ( !other )
         return false;
     for ( const Type* type = this; type; type = type->m_baseType )
-        if ( type->m_hash == other->m_hash )
+        if ( type->GetHash() == other->GetHash() )
             return true;
     return false;
 }
@@ -128,8 +169,8 @@ const Field* Type::FindField( UtfStringView name ) const
 
 const Field* Type::FindOwnField( UtfStringView name, std::uint16_t key ) const
 {
-    const auto found = m_fields.find( key );
-    if ( found == m_fields.end() )
+    const auto found = FindKey( m_fields, key );
+    if ( found == m_fields.end() || found->first != key )
         return nullptr;
     if ( found->second.GetName() == name )
         return &found->second;
@@ -146,7 +187,7 @@ void* Type::ToBase( void* object, const Type& base ) const
     {
         if ( !type->m_baseType ) [[unlikely]]
         {
-            Assert( Message( "type `", m_name, "` has no base `", base.m_name, "`" ) );
+            Assert( Message( "type `", GetName(), "` has no base `", base.GetName(), "`" ) );
             return nullptr;
         }
         object = type->m_toBase( object );
@@ -155,10 +196,16 @@ void* Type::ToBase( void* object, const Type& base ) const
     return object;
 }
 
-Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
+Field& Type::AddField( const char* name, const TypeFacts& type, std::int64_t offset, const Holding& holding,
+    std::source_location place )
+{
+    return AddField( name, &m_registry.EditType( type, place ), offset, holding );
+}
+
+Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, const Holding& holding )
 {
     if ( m_flags & TF_SEALED )
-        Assert( Message( "Possible type collision detected: ", m_name ) );
+        Assert( Message( "Possible type collision detected: ", GetName() ) );
 
     const std::uint16_t key = ComputeStringHash16( name );
     if ( const Field* present = FindOwnField( name, key ) )
@@ -172,11 +219,11 @@ Field& Type::AddField( const char* name, const Type* type, std::int64_t offset, 
             break;
         }
 
-    Field field( *this, name, type, offset, pointerKind );
-    const auto [place, added] = m_fields.try_emplace( key, field );
-    if ( added )
-        return place->second;
-    Assert( Message( "ERROR: fields `", name, "` and `", place->second.GetName(), "` of type `", m_name,
+    Field field( *this, name, type, offset, holding );
+    const auto place = FindKey( m_fields, key );
+    if ( place == m_fields.end() || place->first != key )
+        return m_fields.emplace( place, key, std::move( field ) )->second;
+    Assert( Message( "ERROR: fields `", name, "` and `", place->second.GetName(), "` of type `", GetName(),
         "` have the same key; rename one of them" ) );
     return *m_strayFields.emplace_back( std::make_unique<Field>( std::move( field ) ) );
 }
@@ -188,7 +235,8 @@ void Type::SetBaseType( Type& base, void* ( *toBase )( void* object ) )
         Assert( "!baseType->HasBase( this )" );
         return;
     }
-    base.m_flags |= TF_HAS_DERIVED;
+    if ( !( base.m_flags & TF_HAS_DERIVED ) ) // types that are described when made may come while others read
+        base.m_flags |= TF_HAS_DERIVED;
     m_baseType = &base;
     m_toBase = toBase;
     m_flags |= base.m_flags & TF_SELF_AWARE;
@@ -200,9 +248,10 @@ void AbortNotConstructible( const char* typeName, bool abstract, const char* how
         "ERROR: ", abstract ? " ABSTRACT" : "", " type: `", typeName, "` is not ", how, " constructible" ) );
 }
 
-void Type::SetAccessor( std::unique_ptr<ContainerAccessor> accessor )
+void Type::Describe( Describer describe )
 {
-    m_accessor = std::move( accessor );
+    m_isDescribed = true;
+    describe( *this );
 }
 
 } // namespace Vorl

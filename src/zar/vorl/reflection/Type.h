@@ -1,12 +1,12 @@
 #pragma once
 
-#include <functional>
 #include <memory>
+#include <source_location>
 
-#include <vorl/base/Map.h>
 #include <vorl/base/Vector.h>
 #include <vorl/reflection/Attribute.h>
-#include <vorl/reflection/SelfAwareType.h>
+#include <vorl/reflection/Holding.h>
+#include <vorl/reflection/TypeFacts.h>
 
 namespace Vorl
 {
@@ -17,15 +17,6 @@ class Type;
 class TypeRegistry;
 struct TypeInstance;
 
-/// How a field or an element holds its value.
-enum PointerKind : std::uint8_t
-{
-    PT_VALUE = 0,  ///< in place
-    PT_RAW = 1,    ///< a plain pointer
-    PT_SHARED = 2, ///< a SharedPtr
-    PT_UNIQUE = 4  ///< a UniquePtr
-};
-
 enum TypeFlags : std::uint32_t
 {
     TF_SELF_NAMED = 0x01,      ///< its serializer stores one value, under the name that it is given
@@ -33,14 +24,15 @@ enum TypeFlags : std::uint32_t
     TF_HAS_DERIVED = 0x04,     ///< some type has it as base
     TF_NO_LAYOUT_CHECK = 0x10, ///< never stored; skipped by the layout check
     TF_SEALED = 0x20,          ///< its fields are complete
-    TF_STRUCT = 0x40           ///< a class, not a number, text or enumeration
+    TF_STRUCT = 0x40,          ///< a class, not a number, text or enumeration
+    TF_REST_IS_RUN_TIME = 0x80 ///< it has members beyond its fields, which are not stored
 };
 
 enum FieldFlags : std::uint8_t
 {
     FF_RUN_TIME = 0x04, ///< state of a running object: not stored
     FF_INLINE = 0x10,   ///< stored in the owner's node, which a container then has to itself
-    FF_RESOLVED = 0x20  ///< found again from other fields after loading
+    FF_MARKED = 0x20    ///< for tools to read; such a field is stored like any other
 };
 
 /// Writes or reads a value in place of the usual way. `name` is the key the value stands under. The typed
@@ -48,43 +40,12 @@ enum FieldFlags : std::uint8_t
 using CustomSerializer = bool ( * )(
     SerializationArchive& archive, void* value, const char* name, const Type& type );
 
-/// What can be done with values of a type that is known only at run time. The functions are made by
-/// TypeBuilder.h from the type itself; those that a type does not allow report so and end the run.
-struct TypeOperations
-{
-    void ( *construct )( void* object );
-    void ( *copyConstruct )( void* object, const void* source );
-    void ( *moveConstruct )( void* object, void* source );
-    void ( *destroy )( void* object );
-
-    /// The object behind the storage of a field or element of this type; null for an empty pointer.
-    void* ( *dereference )( void* storage, PointerKind kind );
-    /// Lets a pointer own a heap object from the engine's allocator, or nothing. What it held goes.
-    void ( *own )( void* storage, PointerKind kind, void* object );
-
-    /// The way from an object to its SelfAwareType part and back; null for other types.
-    SelfAwareType* ( *toSelfAware )( void* object );
-    void* ( *fromSelfAware )( SelfAwareType* object );
-
-    bool copyable;
-    bool polymorphic;   ///< its objects begin with a pointer to a table of virtual functions
-    bool constructible; ///< without arguments
-    bool movable;
-};
-
 /// A member of a reflected type.
 class Field
 {
 public:
     Field(
-        const Type& owner, const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind )
-        : m_owner( &owner )
-        , m_name( name )
-        , m_type( type )
-        , m_offset( offset )
-        , m_pointerKind( pointerKind )
-    {
-    }
+        const Type& owner, const char* name, const Type* type, std::int64_t offset, const Holding& holding );
 
     /// The type that declares it: that of the object itself or one of its bases.
     const Type& GetOwner() const { return *m_owner; }
@@ -96,7 +57,11 @@ public:
 
     std::int64_t GetOffset() const { return m_offset; }
 
-    PointerKind GetPointerKind() const { return m_pointerKind; }
+    const Holding& GetHolding() const { return *m_holding; }
+
+    PointerKind GetPointerKind() const { return m_holding->kind; }
+
+    bool IsStored() const { return !( m_flags & FF_RUN_TIME ); }
 
     std::uint8_t GetFlags() const { return m_flags; }
 
@@ -137,18 +102,19 @@ public:
     template<class A, class... Arguments>
     Field& AddAttribute( Arguments&&... arguments )
     {
-        m_attributes.push_back( std::make_shared<const A>( std::forward<Arguments>( arguments )... ) );
-        return *this;
+        return Adopt( new A( std::forward<Arguments>( arguments )... ) );
     }
 
 private:
+    Field& Adopt( const Attribute* attribute );
+
     const Type* m_owner;
     const char* m_name;
     const Type* m_type;
     std::int64_t m_offset;
     Vector<std::shared_ptr<const Attribute>> m_attributes;
     CustomSerializer m_customSerializer = nullptr;
-    PointerKind m_pointerKind;
+    const Holding* m_holding;
     std::uint8_t m_flags = 0;
 };
 
@@ -177,26 +143,33 @@ class Type
 public:
     /// Three-way comparison of two values; only whether it gives 0 matters to most.
     using Compare = int ( * )( const void* left, const void* right, const Type& type );
-    using FieldTable = FlatMap<std::uint16_t, Field>;
+    using FieldTable = Vector<std::pair<std::uint16_t, Field>>;
 
-    Type( TypeRegistry& registry, const char* name, TypeHash hash, std::size_t size, std::size_t alignment,
-        const TypeOperations& operations );
+    Type( TypeRegistry& registry, const TypeFacts& facts, std::source_location place );
     ~Type();
 
     Type( const Type& ) = delete;
     Type& operator=( const Type& ) = delete;
 
-    const char* GetName() const { return m_name; }
+    const char* GetName() const { return m_facts.name; }
 
-    TypeHash GetHash() const { return m_hash; }
+    TypeHash GetHash() const { return m_facts.hash; }
 
-    std::size_t GetSize() const { return m_size; }
+    std::size_t GetSize() const { return m_facts.size; }
 
-    std::size_t GetAlignment() const { return m_alignment; }
+    std::size_t GetAlignment() const { return m_facts.alignment; }
 
     std::uint32_t GetFlags() const { return m_flags; }
 
-    const TypeOperations& GetOperations() const { return m_operations; }
+    const TypeOperations& GetOperations() const { return m_facts.operations; }
+
+    const TypeFacts& GetFacts() const { return m_facts; }
+
+    /// Where it was filed, or else first asked for.
+    std::source_location GetPlace() const { return m_place; }
+
+    /// Whether it has described itself, which takes that somebody filed it.
+    bool IsDescribed() const { return m_isDescribed; }
 
     TypeRegistry& GetRegistry() const { return m_registry; }
 
@@ -238,7 +211,10 @@ public:
 
     /// Adds a field, or returns the one of that name. Reports a sealed type, two names with one key, and two
     /// fields at one place.
-    Field& AddField( const char* name, const Type* type, std::int64_t offset, PointerKind pointerKind );
+    Field& AddField(
+        const char* name, const Type* type, std::int64_t offset, const Holding& holding = cInPlace );
+    Field& AddField( const char* name, const TypeFacts& type, std::int64_t offset, const Holding& holding,
+        std::source_location place );
     /// Refuses, with a report, a base that derives from this type.
     void SetBaseType( Type& base, void* ( *toBase )( void* object ) );
 
@@ -248,7 +224,8 @@ public:
 
     void SetCompare( Compare compare ) { m_compare = compare; }
 
-    void SetAccessor( std::unique_ptr<ContainerAccessor> accessor );
+    /// Lets the type say what it has to say of itself.
+    void Describe( Describer describe );
 
     EnumInfo& EditEnumInfo() { return m_enumInfo; }
 
@@ -256,12 +233,10 @@ private:
     const Field* FindOwnField( UtfStringView name, std::uint16_t key ) const;
 
     TypeRegistry& m_registry;
-    const char* m_name;
-    TypeHash m_hash;
+    const TypeFacts& m_facts;
+    std::source_location m_place;
     std::uint32_t m_flags = 0;
-    std::size_t m_size;
-    std::size_t m_alignment;
-    TypeOperations m_operations;
+    bool m_isDescribed = false;
     Compare m_compare;
     CustomSerializer m_customSerializer = nullptr;
     const Type* m_baseType = nullptr;

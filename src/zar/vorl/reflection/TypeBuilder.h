@@ -1,7 +1,6 @@
 #pragma once
 
-#include <vorl/reflection/ContainerAccessor.h>
-#include <vorl/reflection/TypeOperationsOf.h>
+#include <vorl/reflection/FactsOf.h>
 #include <vorl/reflection/TypeRegistrar.h>
 #include <vorl/reflection/TypeRegistry.h>
 
@@ -26,33 +25,13 @@
 namespace Vorl
 {
 
-/// What a member's type says about its field: the type of the value and how it is held.
-template<class Member>
-struct FieldTraits
+/// Whether the compiler would try to copy a member of a class and fail: a container of owning pointers claims
+/// that it can be copied. A class with a copy constructor of its own says `static constexpr bool cCopiesByHand`.
+template<class T, class Member>
+concept CopiedInVain =
+    !IsCopyable<Member>::value && std::is_copy_constructible_v<Member> && IsCopyable<T>::value && !requires
 {
-    using Value = Member;
-    static constexpr PointerKind cPointerKind = PT_VALUE;
-};
-
-template<class T>
-struct FieldTraits<T*>
-{
-    using Value = T;
-    static constexpr PointerKind cPointerKind = PT_RAW;
-};
-
-template<class T>
-struct FieldTraits<SharedPtr<T>>
-{
-    using Value = T;
-    static constexpr PointerKind cPointerKind = PT_SHARED;
-};
-
-template<class T>
-struct FieldTraits<UniquePtr<T>>
-{
-    using Value = T;
-    static constexpr PointerKind cPointerKind = PT_UNIQUE;
+    T::cCopiesByHand;
 };
 
 /// Fits a serializer that knows its value's type to the common form. It may leave out the name.
@@ -100,41 +79,95 @@ private:
     Field& m_field;
 };
 
-template<class T>
-class TypeBuilder
+/// The part of TypeBuilder that is the same for all types, and so is compiled once.
+class TypeBuilderBase
 {
 public:
-    explicit TypeBuilder( Type& type )
+    explicit TypeBuilderBase( Type& type )
         : m_type( type )
     {
     }
 
+    Type& GetType() { return m_type; }
+
+protected:
+    using Place = std::source_location;
+
+    template<class Member, class As = Member>
+    FieldBuilder<Member> Add( const char* name, std::int64_t offset, Place place )
+    {
+        using Traits = FieldTraits<As>;
+        return FieldBuilder<Member>(
+            m_type.AddField( name, cFactsOf<typename Traits::Value>, offset, Traits::cHolding, place ) );
+    }
+
+    /// A pointer to a data member is its offset.
+    template<class Object, class Member, class Owner>
+    [[gnu::always_inline]] static std::int64_t OffsetOf( Member Owner::*member )
+    {
+        return __builtin_bit_cast( std::ptrdiff_t, static_cast<Member Object::*>( member ) );
+    }
+
+    Type& m_type;
+};
+
+template<class T>
+class TypeBuilder : public TypeBuilderBase
+{
+public:
+    using TypeBuilderBase::TypeBuilderBase;
+
     /// A member that is stored under a name.
     template<class Member, class Owner>
-    FieldBuilder<Member> Field( const char* name, Member Owner::*member )
+    FieldBuilder<Member> Field( const char* name, Member Owner::*member, Place place = Place::current() )
     {
-        return FieldAs<Member>( name, member );
+        static_assert( !CopiedInVain<T, Member>, "a container of owning pointers cannot be copied: give its "
+                                                 "class `C() = default; C( C&& ) = default; "
+                                                 "C& operator=( C&& ) = default;`, or a copy constructor and "
+                                                 "`static constexpr bool cCopiesByHand = true;`" );
+        return Add<Member>( name, OffsetOf<T>( member ), place );
+    }
+
+    /// A member of a member: `type.Field( "scale", &TransformComponent::local, &Math::Transform::scale )`.
+    template<class Outer, class Owner, class Member, class Inner>
+    FieldBuilder<Member> Field(
+        const char* name, Outer Owner::*outer, Member Inner::*member, Place place = Place::current() )
+    {
+        return Add<Member>( name, OffsetOf<T>( outer ) + OffsetOf<Outer>( member ), place );
     }
 
     /// A member that is described as another type of the same layout, for example an enumeration as its number.
     template<class As, class Member, class Owner>
-    FieldBuilder<Member> FieldAs( const char* name, Member Owner::*member )
+    FieldBuilder<Member> FieldAs( const char* name, Member Owner::*member, Place place = Place::current() )
     {
-        static_assert( sizeof( As ) == sizeof( Member ) );
-        using Traits = FieldTraits<As>;
-        return FieldBuilder<Member>(
-            m_type.AddField( name, &m_type.GetRegistry().EditType<typename Traits::Value>(),
-                OffsetOf( member ), Traits::cPointerKind ) );
+        static_assert(
+            sizeof( As ) == sizeof( Member ), "a field is described only as a type of its own size" );
+        return Add<Member, As>( name, OffsetOf<T>( member ), place );
+    }
+
+    /// Says by which name files know the type, so that renaming the class cannot make them unreadable.
+    template<FixedText name>
+    TypeBuilder& KnownAs()
+    {
+        static_assert(
+            UtfStringView( name ) == GetTypeName<T>(), "files know this type by another name: keep that with "
+                                                       "`VORL_TYPE_NAME( C, \"Name\" );` behind it" );
+        return *this;
     }
 
     /// The reflected base: its fields belong to this type too.
     template<class B>
-    TypeBuilder& Base()
+    TypeBuilder& Base( Place place = Place::current() )
     {
-        m_type.SetBaseType( m_type.GetRegistry().EditType<B>(),
+        m_type.SetBaseType( m_type.GetRegistry().EditType( cFactsOf<B>, place ),
             []( void* object ) -> void* { return static_cast<B*>( static_cast<T*>( object ) ); } );
         return *this;
     }
+
+    /// The members that are no fields belong to the running object: pointers, callbacks, caches, of any type.
+    /// They are not stored or compared, and a loaded object has them as its constructor left them. Without
+    /// this, a component whose fields do not fill it is taken to have forgotten one.
+    TypeBuilder& RestIsRunTime() { return Flags( TF_REST_IS_RUN_TIME ); }
 
     TypeBuilder& Flags( std::uint32_t flags )
     {
@@ -184,8 +217,6 @@ public:
         return Compare<[]( const T& left, const T& right ) { return left == right ? 0 : 1; }>();
     }
 
-    Type& GetType() { return m_type; }
-
 private:
     template<auto value>
     void AddEnumerator()
@@ -193,91 +224,33 @@ private:
         if constexpr ( constexpr UtfStringView cName = Detail::EnumeratorName<value>(); !cName.empty() )
             m_type.EditEnumInfo().AddValue( cName, std::int64_t( value ) );
     }
-
-    template<class Member, class Owner>
-    static std::int64_t OffsetOf( Member Owner::*member )
-    {
-        T* const object = reinterpret_cast<T*>( std::uintptr_t( 1 ) << 20 ); // any aligned address does
-        return reinterpret_cast<char*>( &( object->*member ) ) - reinterpret_cast<char*>( object );
-    }
-
-    Type& m_type;
 };
-
-/// The accessor of a container type; null for all other types. ContainerTypes.h has the containers'.
-template<class T>
-struct AccessorOf
-{
-    static std::unique_ptr<ContainerAccessor> Create( TypeRegistry& ) { return nullptr; }
-};
-
-/// Whether a type's Describe runs when its description is made, without being filed: so it is for pairs.
-template<class T>
-inline constexpr bool cDescribedWhenMade = false;
-
-/// Lets a type describe itself.
-template<class T>
-void DescribeType( Type& type )
-{
-    TypeBuilder<T> builder( type );
-    if constexpr ( requires { T::Describe( builder ); } )
-        T::Describe( builder );
-    else
-        Describe( builder );
-}
-
-/// The description of a type as far as the type itself tells; for most everything but fields and base.
-template<class T>
-std::unique_ptr<Type> CreateType( TypeRegistry& registry )
-{
-    constexpr TypeHash cHash = GetTypeHash<T>();
-    constexpr bool cIsText = cHash == ToTypeHash( "String" ) || cHash == ToTypeHash( "NarrowString" ) ||
-                             cHash == ToTypeHash( "IdString" );
-    auto type = std::make_unique<Type>(
-        registry, GetTypeName<T>(), cHash, sizeof( T ), alignof( T ), OperationsOf<T>::Get() );
-    if constexpr ( std::is_class_v<T> && !cIsText )
-        type->AddFlags( TF_STRUCT );
-    if constexpr ( std::is_base_of_v<SelfAwareType, T> )
-        type->AddFlags( TF_SELF_AWARE );
-    if constexpr ( std::is_enum_v<T> )
-        type->EditEnumInfo().m_underlyingType = registry.GetType<std::underlying_type_t<T>>();
-    type->SetAccessor( AccessorOf<T>::Create( registry ) );
-    if constexpr ( cDescribedWhenMade<T> )
-        DescribeType<T>( *type );
-    return type;
-}
 
 /// Makes the description of a type complete. Done twice, its fields are reported.
 template<class T>
 void RegisterType( TypeRegistry& registry )
 {
-    Type& type = registry.EditType<T>();
-    registry.FinishTypeRegistration( type );
-    if constexpr ( !cDescribedWhenMade<T> )
-        DescribeType<T>( type );
-    registry.FinishTypeRegistration( type );
+    registry.Register( cFactsOf<T>, &DescribeType<T> );
 }
 
 /// Files the types of a module for registration; its result keeps a static object alive that calls it.
 template<class... Types>
-bool FileTypes()
+bool FileTypes( std::source_location place = std::source_location::current() )
 {
-    ( GetTypeRegistrar().registerType( GetTypeHash<Types>(), &RegisterType<Types> ), ... );
+    ( GetTypeRegistrar().File( cFactsOf<Types>, &DescribeType<Types>, place ), ... );
     return true;
 }
 
 template<class T>
-Type& TypeRegistry::EditType()
+Type& TypeRegistry::EditType( std::source_location place )
 {
-    if ( Type* present = Find( GetTypeHash<T>() ) )
-        return *present;
-    return AddType( CreateType<T>( *this ) );
+    return EditType( cFactsOf<std::remove_const_t<T>>, place );
 }
 
 template<class T>
-const Type* TypeRegistry::GetType()
+const Type* TypeRegistry::GetType( std::source_location place )
 {
-    return &EditType<T>();
+    return &EditType( cFactsOf<std::remove_const_t<T>>, place );
 }
 
 } // namespace Vorl

@@ -7,7 +7,7 @@ namespace Vorl
 
 TypeInstance Field::GetInstance( void* owner ) const
 {
-    return { m_type, m_type->GetOperations().dereference( GetStorage( owner ), m_pointerKind ) };
+    return { m_type, m_holding->get( GetStorage( owner ) ) };
 }
 
 Optional<TypeInstance> TypeInstance::GetField( UtfStringView name ) const

@@ -47,7 +47,8 @@ public:
     bool Passes( const Type& type )
     {
         if ( type.GetCustomSerializer() || type.GetAccessor() || !type.IsStruct() ||
-             type.GetFlags() & TF_NO_LAYOUT_CHECK || std::ranges::count( m_seen, &type ) )
+             type.GetFlags() & ( TF_NO_LAYOUT_CHECK | TF_REST_IS_RUN_TIME ) ||
+             std::ranges::count( m_seen, &type ) )
             return true;
         m_seen.push_back( &type );
 

@@ -82,11 +82,13 @@ struct TypeNameOf
 {
     static constexpr UtfStringView cName = Detail::ClassName<T>();
     static_assert( cName.find_first_of( "<> " ) == UtfStringView::npos,
-        "a template or built-in type needs a TypeNameOf of its own; containers have theirs in "
-        "vorl/reflection/ContainerTypes.h" );
+        "this type has no name in files: for a container include vorl/reflection/ContainerTypes.h, give "
+        "another "
+        "template a TypeNameOf, and leave out a member that is not stored, with type.RestIsRunTime()" );
     static constexpr FixedText<cName.size()> value{ cName };
 };
 
+/// Gives a type another name in files than its own. It stands in namespace Vorl, right behind the type.
 #define VORL_TYPE_NAME( TYPE, NAME )                                                                         \
     template<>                                                                                               \
     struct TypeNameOf<TYPE>                                                                                  \
@@ -118,13 +120,13 @@ VORL_TYPE_NAME( std::bitset<8>, "Bitset8" );
 template<class T>
 struct TypeNameOf<SharedPtr<T>>
 {
-    static constexpr auto value = TypeNameOf<T>::value + FixedText{ "2" };
+    static constexpr auto value = TypeNameOf<std::remove_const_t<T>>::value + FixedText{ "2" };
 };
 
 template<class T>
 struct TypeNameOf<UniquePtr<T>>
 {
-    static constexpr auto value = TypeNameOf<T>::value + FixedText{ "4" };
+    static constexpr auto value = TypeNameOf<std::remove_const_t<T>>::value + FixedText{ "4" };
 };
 
 /// The registered name of a type.

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <cstring>
 #include <type_traits>
 
-#include <vorl/memory/SharedPtr.h>
-#include <vorl/reflection/Type.h>
+#include <vorl/reflection/TypeFacts.h>
 
 namespace Vorl
 {
@@ -19,22 +19,33 @@ struct IsCopyable : std::is_copy_constructible<T>
 /// Reports "ERROR:  type: `NAME` is not DEFAULT constructible" and the like, and ends the run.
 [[noreturn]] void AbortNotConstructible( const char* typeName, bool abstract, const char* how );
 
-/// Builds what a type's objects are when reflection makes them: the value of the default constructor, except
-/// for variants (ContainerTypes.h).
+/// Whether reflection makes a value with its first alternative: so it is for variants (ContainerTypes.h).
 template<class T>
-struct DefaultValue
-{
-    static void Construct( void* object ) { ::new ( object ) T(); }
-};
+inline constexpr bool cMadeWithFirstType = false;
 
-/// The operations of a type, each its own constructor, destructor or pointer.
+namespace Detail
+{
+
+template<std::size_t size, class Source>
+void CopyBytes( void* object, Source* source )
+{
+    std::memcpy( object, source, size );
+}
+
+inline void DestroyNothing( void* ) {}
+
+} // namespace Detail
+
+/// The operations of a type, each its own constructor or destructor. Types that are only bytes share theirs.
 template<class T>
 struct OperationsOf
 {
     static void Construct( void* object )
     {
-        if constexpr ( std::is_default_constructible_v<T> )
-            DefaultValue<T>::Construct( object );
+        if constexpr ( cMadeWithFirstType<T> )
+            ::new ( object ) T( std::in_place_index<1> );
+        else if constexpr ( std::is_default_constructible_v<T> )
+            ::new ( object ) T();
         else
             AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "DEFAULT" );
     }
@@ -50,47 +61,40 @@ struct OperationsOf
     static void MoveConstruct( void* object, void* source )
     {
         if constexpr ( std::is_move_constructible_v<T> )
-            ::new ( object ) T( std::move( *static_cast<T*>( source ) ) );
+            ::new ( object ) T( static_cast<T&&>( *static_cast<T*>( source ) ) );
         else
             AbortNotConstructible( GetTypeName<T>(), std::is_abstract_v<T>, "MOVE" );
     }
 
     static void Destroy( void* object ) { static_cast<T*>( object )->~T(); }
 
-    static void* Dereference( void* storage, PointerKind kind )
+    static SelfAwareType* ToSelfAware( void* object )
     {
-        switch ( kind )
-        {
-        case PT_RAW:
-            return const_cast<void*>( static_cast<const void*>( *static_cast<T**>( storage ) ) );
-        case PT_SHARED:
-            return const_cast<void*>(
-                static_cast<const void*>( static_cast<SharedPtr<T>*>( storage )->get() ) );
-        case PT_UNIQUE:
-            return const_cast<void*>(
-                static_cast<const void*>( static_cast<UniquePtr<T>*>( storage )->get() ) );
-        default:
-            return storage;
-        }
+        return const_cast<SelfAwareType*>( Vorl::ToSelfAware( static_cast<T*>( object ) ) );
     }
-
-    static void Own( void* storage, PointerKind kind, void* object )
-    {
-        if ( kind == PT_SHARED )
-            static_cast<SharedPtr<T>*>( storage )->Reset( static_cast<T*>( object ) );
-        else if ( kind == PT_UNIQUE )
-            *static_cast<UniquePtr<T>*>( storage ) = UniquePtr<T>( static_cast<T*>( object ) );
-    }
-
-    static SelfAwareType* ToSelfAware( void* object ) { return static_cast<T*>( object ); }
 
     static void* FromSelfAware( SelfAwareType* object ) { return dynamic_cast<T*>( object ); }
 
-    static constexpr TypeOperations Get()
+    static consteval TypeOperations Get()
     {
-        TypeOperations operations{ &Construct, &CopyConstruct, &MoveConstruct, &Destroy, &Dereference, &Own,
-            nullptr, nullptr, IsCopyable<T>::value, std::is_polymorphic_v<T>,
-            std::is_default_constructible_v<T>, std::is_move_constructible_v<T> };
+        TypeOperations operations{ .construct = &Construct,
+            .copyable = IsCopyable<T>::value,
+            .polymorphic = std::is_polymorphic_v<T>,
+            .constructible = std::is_default_constructible_v<T>,
+            .movable = std::is_move_constructible_v<T> };
+        if constexpr ( std::is_trivially_copyable_v<T> && IsCopyable<T>::value &&
+                       std::is_move_constructible_v<T> && !std::is_empty_v<T> )
+        {
+            operations.copyConstruct = &Detail::CopyBytes<sizeof( T ), const void>;
+            operations.moveConstruct = &Detail::CopyBytes<sizeof( T ), void>;
+            operations.destroy = &Detail::DestroyNothing;
+        }
+        else
+        {
+            operations.copyConstruct = &CopyConstruct;
+            operations.moveConstruct = &MoveConstruct;
+            operations.destroy = &Destroy;
+        }
         if constexpr ( std::is_base_of_v<SelfAwareType, T> )
         {
             operations.toSelfAware = &ToSelfAware;

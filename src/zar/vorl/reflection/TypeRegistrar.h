@@ -1,7 +1,9 @@
 #pragma once
 
-#include <vorl/base/Map.h>
-#include <vorl/reflection/TypeHash.h>
+#include <source_location>
+
+#include <vorl/base/Vector.h>
+#include <vorl/reflection/TypeFacts.h>
 
 namespace Vorl
 {
@@ -17,16 +19,34 @@ class TypeRegistrar
 public:
     using Callback = void ( * )( TypeRegistry& registry );
 
+    TypeRegistrar();
+    ~TypeRegistrar();
+
     /// Files a callback under a type's hash; true, with a report, when the hash is taken.
     bool registerType( TypeHash hash, Callback callback );
 
-    /// Runs every callback that this registry has not seen.
+    /// Files a type, with the same report. It is described even if another class has its name.
+    void File( const TypeFacts& facts, Describer describe, std::source_location place );
+
+    /// Runs all that this registry has not seen. Then reports every struct that nobody filed although a described
+    /// type stores it, as a field, an element or its base: its content would be lost.
     void RunAll( TypeRegistry& registry );
 
-    const FlatMap<TypeHash, Callback>& GetCallbacks() const { return m_typeCallbacks; }
-
 private:
-    FlatMap<TypeHash, Callback> m_typeCallbacks;
+    /// A callback, or a type with its describer.
+    struct Filing
+    {
+        TypeHash hash;
+        Callback callback;
+        const TypeFacts* facts;
+        Describer describe;
+        std::source_location place;
+    };
+
+    /// Reports a hash that is taken.
+    bool IsTaken( TypeHash hash ) const;
+
+    Vector<Filing> m_filings;
 };
 
 TypeRegistrar& GetTypeRegistrar();

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include <boost/core/demangle.hpp>
+
 #include <vorl/base/SingletonFactory.h>
-#include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -18,7 +21,44 @@ void CreateTypes( TypeRegistry& registry )
     ( registry.EditType<Types>(), ... );
 }
 
+bool HaveOneName( const TypeFacts& left, const TypeFacts& right )
+{
+    return UtfStringView( left.name ) == right.name;
+}
+
+/// `long` and `long long` are one type to files.
+bool IsNumber( const TypeFacts& facts )
+{
+    return !facts.isClass && !facts.underlying;
+}
+
+/// Whether its name is joined from those of its parts. Two of one name are no fault unless their parts are one.
+bool IsComposite( const TypeFacts& facts )
+{
+    return facts.container || facts.describeWhenMade;
+}
+
+void ReportNamesakes( const Type& first, const Type& second )
+{
+    if ( HaveOneName( first.GetFacts(), second.GetFacts() ) && IsComposite( first.GetFacts() ) &&
+         IsComposite( second.GetFacts() ) )
+        return;
+    const auto name = []( const Type& type )
+    { return boost::core::demangle( type.GetFacts().info->name() ); };
+    Assert( Message( "ERROR: `", name( first ).c_str(), "` (", first.GetPlace().file_name(), ") and `",
+        name( second ).c_str(), "` (", second.GetPlace().file_name(),
+        ") are one type to files: rename one, or give it another name with VORL_TYPE_NAME" ) );
+}
+
 } // namespace
+
+struct TypeRegistry::Entry
+{
+    TypeHash hash;
+    bool ownsHash; ///< it was the first to have it
+    std::unique_ptr<Type> type;
+    const Entry* next; ///< in its bucket
+};
 
 TypeRegistry::TypeRegistry()
 {
@@ -28,41 +68,75 @@ TypeRegistry::TypeRegistry()
 
 TypeRegistry::~TypeRegistry() = default;
 
-const Type* TypeRegistry::FindType( TypeHash hash ) const
-{
-    return Find( hash );
-}
-
-const Type* TypeRegistry::FindTypeByName( UtfStringView name ) const
-{
-    return Find( ToTypeHash( name ) );
-}
-
-Type* TypeRegistry::Find( TypeHash hash ) const
+template<class Accepts>
+Type* TypeRegistry::Find( TypeHash hash, Accepts accepts ) const
 {
     const Entry* entry = m_buckets[std::size_t( hash ) % cBucketCount].load( std::memory_order_acquire );
-    while ( entry && entry->hash != hash )
+    while ( entry && !( entry->hash == hash && accepts( *entry ) ) )
         entry = entry->next;
     return entry ? entry->type.get() : nullptr;
 }
 
-Type& TypeRegistry::AddType( std::unique_ptr<Type> type )
+Type* TypeRegistry::Find( const TypeFacts& facts ) const
 {
-    const TypeHash hash = type->GetHash();
-    FinishTypeRegistration( *type );
-    const std::lock_guard lock( m_mutex );
-    if ( Type* const present = Find( hash ) )
+    return Find( facts.hash,
+        [&]( const Entry& entry )
+        {
+            const TypeFacts& known = entry.type->GetFacts();
+            return &known == &facts ||
+                   ( IsNumber( known ) && IsNumber( facts ) && HaveOneName( known, facts ) );
+        } );
+}
+
+const Type* TypeRegistry::FindType( TypeHash hash ) const
+{
+    return Find( hash, []( const Entry& entry ) { return entry.ownsHash; } );
+}
+
+const Type* TypeRegistry::FindTypeByName( UtfStringView name ) const
+{
+    return FindType( ToTypeHash( name ) );
+}
+
+Type& TypeRegistry::EditType( const TypeFacts& facts, std::source_location place )
+{
+    if ( Type* const present = Find( facts ) )
         return *present;
-    std::atomic<const Entry*>& bucket = m_buckets[std::size_t( hash ) % cBucketCount];
-    const Entry& entry = m_types.emplace_back( hash, std::move( type ), bucket.load() );
-    bucket.store( &entry, std::memory_order_release );
-    return *entry.type;
+    auto made = std::make_unique<Type>( *this, facts, place ); // without the lock: it asks for its parts
+    Type& type = *made;
+    FinishTypeRegistration( type );
+
+    std::unique_lock lock( m_mutex );
+    if ( Type* const present = Find( facts ) )
+        return *present;
+    const Type* const namesake = FindType( facts.hash );
+    std::atomic<const Entry*>& bucket = m_buckets[std::size_t( facts.hash ) % cBucketCount];
+    m_types.push_back( std::make_unique<Entry>( facts.hash, !namesake, std::move( made ), bucket.load() ) );
+    bucket.store( m_types.back().get(), std::memory_order_release );
+    lock.unlock();
+
+    if ( namesake )
+        ReportNamesakes( *namesake, type );
+    return type;
+}
+
+void TypeRegistry::Register( const TypeFacts& facts, Describer describe )
+{
+    Type& type = EditType( facts );
+    if ( facts.describeWhenMade )
+        return;
+    FinishTypeRegistration( type );
+    type.Describe( describe );
+    FinishTypeRegistration( type );
 }
 
 bool TypeRegistry::BeginRegistration( TypeHash hash )
 {
     const std::lock_guard lock( m_mutex );
-    return m_registered.insert( hash ).second;
+    const bool isFirst = std::ranges::count( m_registered, hash ) == 0;
+    if ( isFirst )
+        m_registered.push_back( hash );
+    return isFirst;
 }
 
 void TypeRegistry::FinishTypeRegistration( Type& type )
@@ -77,8 +151,8 @@ Vector<const Type*> TypeRegistry::GetTypes() const
     {
         const std::lock_guard lock( m_mutex );
         types.reserve( m_types.size() );
-        for ( const Entry& entry : m_types )
-            types.push_back( entry.type.get() );
+        for ( const std::unique_ptr<Entry>& entry : m_types )
+            types.push_back( entry->type.get() );
     }
     std::ranges::sort( types, {}, []( const Type* type ) { return UtfStringView( type->GetName() ); } );
     return types;

@@ -3,8 +3,6 @@
 #include <atomic>
 #include <mutex>
 
-#include <vorl/base/Deque.h>
-#include <vorl/base/Map.h>
 #include <vorl/reflection/Type.h>
 
 namespace Vorl
@@ -23,15 +21,19 @@ public:
     const Type* FindTypeByName( UtfStringView name ) const;
 
     /// The description of a type known while compiling, made on first use. TypeBuilder.h has its body.
+    ///
+    /// A second class of one name is reported with both places. It gets a description of its own, which is not
+    /// found by hash or name.
     template<class T>
-    const Type* GetType();
+    const Type* GetType( std::source_location place = std::source_location::current() );
 
     /// The same for registrations: a description that can still be filled in.
     template<class T>
-    Type& EditType();
+    Type& EditType( std::source_location place = std::source_location::current() );
+    Type& EditType( const TypeFacts& facts, std::source_location place = std::source_location::current() );
 
-    /// Takes a description in, unless its hash is taken; returns the one that stays.
-    Type& AddType( std::unique_ptr<Type> type );
+    /// Makes the description of a type complete. Done twice, its fields are reported.
+    void Register( const TypeFacts& facts, Describer describe );
 
     /// True when asked for the first time about a filed registration: each runs once.
     bool BeginRegistration( TypeHash hash );
@@ -43,21 +45,19 @@ public:
     Vector<const Type*> GetTypes() const;
 
 private:
-    struct Entry
-    {
-        TypeHash hash;
-        std::unique_ptr<Type> type;
-        const Entry* next; ///< in its bucket
-    };
+    struct Entry;
 
     static constexpr std::size_t cBucketCount = 1024;
 
-    Type* Find( TypeHash hash ) const;
+    /// The first type in a hash's bucket that a function accepts.
+    template<class Accepts>
+    Type* Find( TypeHash hash, Accepts accepts ) const;
+    Type* Find( const TypeFacts& facts ) const;
 
     mutable std::mutex m_mutex; ///< for all that changes; entries only ever come, in front of their bucket
-    List<Entry> m_types;
+    Vector<std::unique_ptr<Entry>> m_types;
     std::atomic<const Entry*> m_buckets[cBucketCount]{};
-    FlatSet<TypeHash> m_registered;
+    Vector<TypeHash> m_registered;
 };
 
 TypeRegistry& GetTypeRegistry();

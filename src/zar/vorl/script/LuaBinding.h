@@ -46,7 +46,7 @@ void LuaGetter( lua_State* state, void* object )
 template<class T>
 bool RegisterLuaConverters()
 {
-    GetLuaRegistry().AddPusher( GetTypeHash<T>(), &LuaPusher<T> );
+    GetLuaRegistry().AddPusher( GetTypeHash<T>(), &LuaPusher<T>, typeid( T ) );
     GetLuaRegistry().AddGetter( GetTypeHash<T>(), &LuaGetter<T> );
     return true;
 }

@@ -1,5 +1,9 @@
 #include <vorl/script/LuaRegistry.h>
 
+#include <algorithm>
+#include <span>
+
+#include <cxxabi.h>
 #include <luabind/open.hpp>
 
 #include <vorl/base/Map.h>
@@ -8,11 +12,30 @@
 namespace Vorl
 {
 
+/// The compiler's own records know the bases of every class, described or not, so that nobody has to name them.
+static int GetDepth( const std::type_info& info )
+{
+    if ( const auto* single = dynamic_cast<const abi::__si_class_type_info*>( &info ) )
+        return GetDepth( *single->__base_type ) + 1;
+    int depth = 0;
+    if ( const auto* several = dynamic_cast<const abi::__vmi_class_type_info*>( &info ) )
+        for ( const auto& base : std::span( several->__base_info, several->__base_count ) )
+            depth = std::max( depth, GetDepth( *base.__base_type ) + 1 );
+    return depth;
+}
+
+void LuaRegistry::AddPusher( TypeHash type, Pusher pusher, const std::type_info& info )
+{
+    const int depth = GetDepth( info );
+    m_pushers.insert(
+        std::ranges::upper_bound( m_pushers, depth, {}, &Class::depth ), { type, pusher, depth } );
+}
+
 void LuaRegistry::BindClasses( lua_State* state ) const
 {
     luabind::open( state );
     FlatSet<TypeHash> bound;
-    for ( const auto& [type, pusher] : m_pushers )
+    for ( const auto& [type, pusher, depth] : m_pushers )
         if ( bound.insert( type ).second )
             pusher( state );
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <typeinfo>
+
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/base/Vector.h>
 #include <vorl/reflection/TypeHash.h>
@@ -25,19 +27,28 @@ public:
     /// Pushes a value that refers to an object without owning it; nil for null.
     using Getter = void ( * )( lua_State* state, void* object );
 
-    void AddPusher( TypeHash type, Pusher pusher ) { m_pushers.push_back( { type, pusher } ); }
+    /// `info` tells what the class derives from.
+    void AddPusher( TypeHash type, Pusher pusher, const std::type_info& info = typeid( void ) );
 
     /// Replaces the type's earlier getter.
     void AddGetter( TypeHash type, Getter getter ) { m_getters.insert_or_assign( type, getter ); }
 
-    /// Prepares a new state for bound classes and defines all of them, each type's once.
+    /// Prepares a new state for bound classes and defines all of them, each type's once, and bases before
+    /// what derives from them.
     void BindClasses( lua_State* state ) const;
 
     /// The getter of a type, or null when scripts have no class for it.
     Getter FindGetter( TypeHash type ) const;
 
 private:
-    Vector<std::pair<TypeHash, Pusher>> m_pushers;
+    struct Class
+    {
+        TypeHash type;
+        Pusher pusher;
+        int depth; ///< the length of its longest line of bases
+    };
+
+    Vector<Class> m_pushers; ///< by depth
     UnorderedMap<TypeHash, Getter> m_getters;
 };
 

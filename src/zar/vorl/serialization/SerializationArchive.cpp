@@ -31,16 +31,17 @@ bool SerializationArchive::Guard( Call call, bool passOn )
 }
 
 bool SerializationArchive::SerializeNamedValue(
-    const Type& type, const char* name, void* storage, PointerKind pointerKind )
+    const Type& type, const char* name, void* storage, const Holding& holding )
 {
     return Guard(
-        [&] { return SerializerCustomizer( *this ).Serialize( type, name, storage, pointerKind ); }, true );
+        [&] { return SerializerCustomizer( *this ).Serialize( type, name, storage, holding ); }, true );
 }
 
-bool SerializationArchive::SerializeObject( const Type& type, void* object )
+bool SerializationArchive::SerializeObject( const Type& type, void* storage, const Holding& holding )
 {
-    return Guard(
-        [&] { return SerializerCustomizer( *this ).Serialize( type, type.GetName(), object ); }, false );
+    return Guard( [&]
+        { return SerializerCustomizer( *this ).Serialize( type, type.GetName(), storage, holding ); },
+        false );
 }
 
 bool SerializationArchive::SerializeString( const char* name, UtfString& text )
@@ -71,8 +72,9 @@ void SerializationArchive::SerializeFields( const Type& type, void* object )
 
 bool SerializationArchive::BeginValue( const char* name )
 {
+    const bool isThere = OpenValue( name ); // what fails there is not open
     ++m_openValues;
-    return OpenValue( name );
+    return isThere;
 }
 
 void SerializationArchive::EndValue( const char* )

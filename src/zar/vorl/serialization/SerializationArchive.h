@@ -52,12 +52,13 @@ public:
     /// A value under a name. Called for a part of another value it throws a SerializeException on, else it
     /// answers it with false. `storage` is the value, or the pointer that holds it.
     bool SerializeNamedValue(
-        const Type& type, const char* name, void* storage, PointerKind pointerKind = PT_VALUE );
+        const Type& type, const char* name, void* storage, const Holding& holding = cInPlace );
 
+    /// The value is stored like a field of its type, so it may be a smart pointer.
     template<class T>
     bool Serialize( const char* name, T& value )
     {
-        return SerializeNamedValue( TypeOf<T>(), name, &value );
+        return SerializeNamedValue( TypeOf<T>(), name, &value, FieldTraits<T>::cHolding );
     }
 
     template<class T>
@@ -68,12 +69,12 @@ public:
 
     /// A value under the name of its type, as the sequences of stores and events are kept. What goes
     /// wrong in it does not end the value around it.
-    bool SerializeObject( const Type& type, void* object );
+    bool SerializeObject( const Type& type, void* storage, const Holding& holding = cInPlace );
 
     template<class T>
     bool SerializeValue( T& value )
     {
-        return SerializeObject( TypeOf<T>(), &value );
+        return SerializeObject( TypeOf<T>(), &value, FieldTraits<T>::cHolding );
     }
 
     /// A text under a name, with the same rule. That it is missing when reading is logged.
@@ -156,7 +157,7 @@ private:
     template<class T>
     static const Type& TypeOf()
     {
-        static const Type& type = *GetTypeRegistry().GetType<T>();
+        static const Type& type = *GetTypeRegistry().GetType<typename FieldTraits<T>::Value>();
         return type;
     }
 

@@ -1,5 +1,7 @@
 #include <vorl/serialization/SerializerCustomizer.h>
 
+#include <algorithm>
+
 #include <vorl/base/StringFormat.h>
 #include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/ReflectedPtr.h>
@@ -28,20 +30,14 @@ bool HasOwnEntry( const Type& type )
     return type.IsSelfAware() || IsPlain( type ) || type.GetFlags() & TF_SELF_NAMED;
 }
 
-void MoveInto( void* destination, const Type& type, void* source )
-{
-    type.GetOperations().destroy( destination );
-    type.GetOperations().moveConstruct( destination, source );
-}
-
 } // namespace
 
 bool SerializerCustomizer::Serialize(
-    const Type& type, const char* name, void* storage, PointerKind pointerKind )
+    const Type& type, const char* name, void* storage, const Holding& holding )
 {
-    if ( pointerKind == PT_RAW ) // owns nothing that could be read back
+    if ( holding.kind == PT_RAW ) // owns nothing that could be read back
         return false;
-    if ( pointerKind == PT_VALUE )
+    if ( holding.kind == PT_VALUE )
     {
         if ( type.GetFlags() & TF_SELF_NAMED && type.GetCustomSerializer() )
         {
@@ -57,12 +53,12 @@ bool SerializerCustomizer::Serialize(
         m_archive.Fail( "too many values inside each other" );
     ++m_archive.m_nestingDepth;
     const bool isThere = m_archive.BeginValue( name );
-    if ( isThere && pointerKind == PT_VALUE )
+    if ( isThere && holding.kind == PT_VALUE )
         SerializeContent( type, name, storage );
     else if ( isThere && m_archive.IsLoading() )
-        ReadPointer( type, storage, pointerKind, HasOwnEntry( type ) );
+        ReadPointer( type, storage, holding, HasOwnEntry( type ) );
     else if ( isThere )
-        WritePointer( type, storage, pointerKind, HasOwnEntry( type ) );
+        WritePointer( type, storage, holding, HasOwnEntry( type ) );
     m_archive.EndValue( name );
     --m_archive.m_nestingDepth;
     return isThere;
@@ -94,7 +90,7 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
         void* const part = type.ToBase( object, *level );
         for ( const auto& [key, field] : level->GetFields() )
         {
-            if ( field.GetFlags() & ( FF_RUN_TIME | FF_RESOLVED ) )
+            if ( !field.IsStored() )
                 continue;
             // A text may give an inline field an entry all the same.
             const bool isInline = field.GetFlags() & FF_INLINE && !m_archive.HasValue( field.GetName() );
@@ -102,7 +98,7 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
             void* const storage = field.GetStorage( part );
             const CustomSerializer serializer = field.GetCustomSerializer();
             if ( !serializer )
-                Serialize( *field.GetType(), name, storage, field.GetPointerKind() );
+                Serialize( *field.GetType(), name, storage, field.GetHolding() );
             else if ( !serializer( m_archive, storage, name, *field.GetType() ) )
                 m_archive.Fail(
                     StringFormat( "Custom serialization function has failed, field name: %s, type name: %s",
@@ -112,37 +108,39 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
 }
 
 void SerializerCustomizer::WritePointer(
-    const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry )
+    const Type& type, void* storage, const Holding& holding, bool hasOwnEntry )
 {
-    const TypeOperations& operations = type.GetOperations();
-    TypeInstance object{ &type, operations.dereference( storage, pointerKind ) };
+    TypeInstance object{ &type, holding.get( storage ) };
     if ( m_archive.SerializeNull( !object.value ) )
         return;
     if ( type.IsSelfAware() )
     {
-        const SelfAwareType* const self = operations.toSelfAware( object.value );
+        const SelfAwareType* const self = type.GetOperations().toSelfAware( object.value );
         object = object.GetWhole();
         if ( object.type->GetHash() != self->GetTypeHash() )
             m_archive.Fail( StringFormat( "Can not find amorphic type: `%s`", self->GetTypeName() ) );
+        if ( typeid( *self ) != *object.type->GetFacts().info )
+            m_archive.Fail(
+                StringFormat( "a class that passes for `%s` cannot be stored: derive it through SelfAware",
+                    self->GetTypeName() ) );
         m_archive.SerializeElementType( object.type );
     }
     SerializePointee( *object.type, object.value, hasOwnEntry );
 }
 
 void SerializerCustomizer::ReadPointer(
-    const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry )
+    const Type& type, void* storage, const Holding& holding, bool hasOwnEntry )
 {
-    const TypeOperations& operations = type.GetOperations();
     if ( m_archive.SerializeNull( false ) )
-        return operations.own( storage, pointerKind, nullptr );
+        return holding.own( storage, nullptr );
     const Type* const objectType = type.IsSelfAware() ? m_archive.SerializeElementType( nullptr ) : &type;
     if ( !objectType )
-        return operations.own( storage, pointerKind, nullptr );
+        return holding.own( storage, nullptr );
     if ( !objectType->HasBase( &type ) || !objectType->GetOperations().constructible )
         m_archive.Fail( StringFormat( "a `%s` cannot be a `%s`", objectType->GetName(), type.GetName() ) );
     ReflectedPtr object = CreateObject( *objectType );
     SerializePointee( *objectType, object.get(), hasOwnEntry );
-    operations.own( storage, pointerKind, objectType->ToBase( object.release(), type ) );
+    holding.own( storage, objectType->ToBase( object.release(), type ) );
 }
 
 void SerializerCustomizer::SerializePointee( const Type& type, void* object, bool hasOwnEntry )
@@ -158,13 +156,13 @@ void SerializerCustomizer::WriteContainer( const Type& type, void* container )
 {
     const ContainerAccessor& accessor = *type.GetAccessor();
     const Type* const valueType = accessor.GetValueType( container ); // null for an empty variant
-    const PointerKind pointerKind = accessor.GetValuePtrType();
+    const Holding& holding = accessor.GetHolding();
     m_archive.SerializeElementCount( accessor.GetSize( container ) );
     accessor.ForEachElement( container,
         [&]( void* element )
         {
-            if ( pointerKind != PT_VALUE )
-                return WritePointer( *valueType, element, pointerKind, true );
+            if ( holding.kind != PT_VALUE )
+                return WritePointer( *valueType, element, holding, true );
             if ( accessor.IsVariant() )
                 m_archive.SerializeElementType( valueType );
             Serialize( *valueType, valueType->GetName(), element );
@@ -199,24 +197,22 @@ void SerializerCustomizer::ReadContainer( const Type& type, void* container )
 void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void* container )
 {
     const Type* valueType = accessor.GetValueType( container );
-    const PointerKind pointerKind = accessor.GetValuePtrType();
+    const Holding& holding = accessor.GetHolding();
     if ( accessor.IsVariant() )
     {
         valueType = m_archive.SerializeElementType( nullptr );
-        bool isAlternative = false;
-        accessor.ForEachValueType( [&]( const Type* known ) { isAlternative |= known == valueType; } );
-        if ( !valueType || !isAlternative )
+        if ( std::ranges::count( accessor.GetValueTypes(), valueType ) == 0 )
             m_archive.Fail( "a value of a type that does not fit" );
     }
-    else if ( pointerKind == PT_VALUE )
+    else if ( holding.kind == PT_VALUE )
         m_archive.ExpectElement( *valueType );
     void* const element = accessor.AddElement( container, valueType );
     try
     {
-        if ( pointerKind == PT_VALUE )
+        if ( holding.kind == PT_VALUE )
             Serialize( *valueType, valueType->GetName(), element );
         else
-            ReadPointer( *valueType, element, pointerKind, true );
+            ReadPointer( *valueType, element, holding, true );
     }
     catch ( ... )
     {

@@ -19,14 +19,14 @@ public:
     }
 
     /// See SerializationArchive::SerializeNamedValue.
-    bool Serialize( const Type& type, const char* name, void* storage, PointerKind pointerKind = PT_VALUE );
+    bool Serialize( const Type& type, const char* name, void* storage, const Holding& holding = cInPlace );
 
     void SerializeFields( const Type& type, void* object );
 
 private:
     void SerializeContent( const Type& type, const char* name, void* object );
-    void WritePointer( const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry );
-    void ReadPointer( const Type& type, void* storage, PointerKind pointerKind, bool hasOwnEntry );
+    void WritePointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );
+    void ReadPointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );
     void SerializePointee( const Type& type, void* object, bool hasOwnEntry );
     void WriteContainer( const Type& type, void* container );
     void ReadContainer( const Type& type, void* container );

@@ -1,5 +1,7 @@
 #include <bitset>
+#include <limits>
 
+#include <vorl/base/LogicTimer.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/data/Database.h>
 #include <vorl/data/PTree.h>
@@ -79,6 +81,24 @@ bool SerializeRandom( Archive& archive, Random& random )
     return SerializeText(
         archive, "state", [&] { return random.GetState(); },
         [&]( UtfStringView state ) { random.SetState( state ); } );
+}
+
+/// A time of the logic clock as its distance from now, since the clock begins anew with each run.
+void SerializeLogicTime( Archive& archive, const char* name, std::int64_t& time, std::int64_t now )
+{
+    // What lies beyond the clock's range stays at its end.
+    using Limits = std::numeric_limits<std::int64_t>;
+    std::int64_t distance = std::max( time, Limits::min() + now ) - now;
+    if ( archive.Serialize( name, distance ) && archive.IsLoading() )
+        time = std::min( distance, Limits::max() - now ) + now;
+}
+
+bool SerializeLogicTimer( Archive& archive, LogicTimer& timer )
+{
+    const std::int64_t now = LogicTimer::Now();
+    SerializeLogicTime( archive, "start", timer.start, now );
+    SerializeLogicTime( archive, "limit", timer.limit, now );
+    return true;
 }
 
 bool SerializeBytes( Archive& archive, Vector<std::uint8_t>& bytes, const char* name )
@@ -178,6 +198,7 @@ void AttachAll( TypeRegistry& registry )
     Attach<Math::Aabb, &SerializeBox>( registry );
     Attach<Math::Aabb2, &SerializeRectangle>( registry );
     Attach<Random, &SerializeRandom>( registry );
+    Attach<LogicTimer, &SerializeLogicTimer>( registry );
     Attach<TypeInstanceHolder, &SerializeHolder>( registry );
     Attach<Database, &SerializeDatabase>( registry );
     Attach<std::pair<UtfString, PTree>, &SerializeChild>( registry );
