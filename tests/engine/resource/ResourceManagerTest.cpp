@@ -1,60 +1,11 @@
-#include <engine/resource/Note.h>
+#include <engine/resource/ResourceManagerTest.h>
 
-#include <filesystem>
-#include <fstream>
 #include <future>
-#include <thread>
+#include <random>
+#include <set>
 
-#include <gmock/gmock.h>
-
-#include <support/ReportRecorder.h>
-#include <support/TemporaryFolder.h>
+#include <vorl/resource/ResourceLoadWorker.h>
 #include <vorl/resource/ResourceManagerListener.h>
-#include <vorl/vfs/DiskArchive.h>
-#include <vorl/vfs/Vfs.h>
-
-using namespace Vorl;
-using testing::UnorderedElementsAre;
-
-struct ResourceManagerTest : testing::Test
-{
-    ResourceManagerTest()
-    {
-        manager.AddPlugin( UniquePtr<ResourcePlugin>( plugin ) );
-        manager.Initialize( &vfs );
-    }
-
-    ~ResourceManagerTest() override { manager.Shutdown(); }
-
-    void Mount()
-    {
-        vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "" ) } } } );
-    }
-
-    void Write( const char* path, const char* text )
-    {
-        // As editors do it: the whole file appears at once.
-        std::ofstream( folder / ".saved" ) << text;
-        std::filesystem::rename( folder / ".saved", folder / path );
-    }
-
-    std::string Load( const char* name )
-    {
-        const SharedPtr<Note> note = manager.Load<Note>( name );
-        return note ? note->text : "none";
-    }
-
-    ResourceState GetState( const char* name )
-    {
-        return manager.FindResource( name, GetTypeHash<Note>() )->GetState();
-    }
-
-    TemporaryFolder folder;
-    ReportRecorder reports;
-    Vfs vfs;
-    ResourceManager manager;
-    NotePlugin* plugin = MakeUnique<NotePlugin>( manager ).release();
-};
 
 TEST_F( ResourceManagerTest, LoadsOnceWithDependenciesForManyThreads )
 {
@@ -153,6 +104,18 @@ TEST_F( ResourceManagerTest, FaultsAreReportedAndLeaveNothingBehind )
     EXPECT_EQ( GetState( "one.note" ), ResourceState::Loaded );
 }
 
+TEST_F( ResourceManagerTest, OptionalDependenciesMayFailOrFormCircles )
+{
+    Write( "a.note", "a likes a.note needs b.note likes none.note likes broken.note" );
+    Write( "b.note", "b needs c.note" );
+    Write( "c.note", "c likes a.note" );
+    Write( "broken.note", "broken" );
+    Mount();
+    EXPECT_EQ( Load( "a.note" ), "a" );
+    EXPECT_EQ( reports.TakeAssertions(),
+        Texts{ "ERROR: can NOT load resource: 'broken.note' because its data is broken!" } );
+}
+
 TEST_F( ResourceManagerTest, EditedFileGivesANewResource )
 {
     struct Listener : ResourceManagerListener
@@ -193,19 +156,133 @@ TEST_F( ResourceManagerTest, AnotherFileCanTakeOverAName )
 {
     Write( "a.note", "first" );
     Mount();
-    const auto waitFor = [&]( const char* path, bool isThere )
-    {
-        VfsDirView files;
-        do
-            vfs.AddAndWait( VfsDirViewRequest{ &files } );
-        while ( bool( files.Find( path ) ) != isThere );
-    };
     std::filesystem::create_directory( folder / "sub" );
     Write( "sub/a.note", "second" );
-    waitFor( "sub/a.note", true );
+    WaitForFile( "sub/a.note", true );
     std::filesystem::remove( folder / "a.note" );
-    waitFor( "a.note", false );
+    WaitForFile( "a.note", false );
     EXPECT_EQ( Load( "a.note" ), "second" );
+}
+
+TEST_F( ResourceManagerTest, NamesakeThatComesAndGoesLeavesTheOriginal )
+{
+    Write( "a.note", "first" );
+    std::filesystem::create_directory( folder / "sub" );
+    Mount();
+    for ( const bool isLoaded : { false, true } )
+    {
+        Write( "sub/a.note", "second" );
+        WaitForFile( "sub/a.note", true );
+        EXPECT_TRUE( !isLoaded || Eventually( [&] { return Load( "a.note" ) == "second"; } ) );
+        std::filesystem::remove( folder / "sub/a.note" );
+        WaitForFile( "sub/a.note", false );
+        ASSERT_TRUE( Eventually( [&] { return Load( "a.note" ) == "first"; } ) );
+    }
+    reports.TakeAssertions(); // a reload may have come too late for the file
+}
+
+/// The first edit arrives just while the manager hears of the second.
+TEST_F( ResourceManagerTest, LastOfTwoQuickEditsWins )
+{
+    Write( "a.note", "old" );
+    Mount();
+    const SharedPtr<Note> old = manager.Load<Note>( "a.note" );
+    std::atomic<bool> isEdited = false, isHeard = false;
+    plugin->onCall = [&]( Note& )
+    {
+        isEdited = true;
+        Write( "a.note", "last" );
+        Eventually( [&] { return isHeard.load(); } );
+    };
+    plugin->onCreate = [&]
+    {
+        isHeard = isEdited.load();
+        if ( isHeard && Eventually( [&] { return old->GetState() == ResourceState::Replaced; } ) )
+            std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
+    };
+    Write( "a.note", "first calls" );
+    EXPECT_TRUE( Eventually( [&] { return Load( "a.note" ) == "last"; } ) );
+    manager.Shutdown();
+}
+
+TEST_F( ResourceManagerTest, SlowCommonResourceMakesNoThreadsAndKeepsNobodyElse )
+{
+    constexpr int cCount = 200;
+    const auto nameOf = []( int i ) { return std::to_string( i ) + ".note"; };
+    for ( int i = 0; i < cCount; ++i )
+        Write( nameOf( i ).c_str(), "calls loads common.note" );
+    Write( "common.note", "calls common" );
+    Write( "urgent.note", "urgent needs part.note" );
+    Write( "part.note", "part" );
+    Mount();
+
+    std::mutex mutex;
+    std::set<std::thread::id> threads;
+    std::promise<void> release;
+    plugin->onCall = [&, released = release.get_future().share()]( Note& note )
+    {
+        if ( note.GetName() == "common.note" )
+            released.wait();
+        const std::lock_guard lock( mutex );
+        threads.insert( std::this_thread::get_id() );
+    };
+    for ( int i = 0; i < cCount; ++i )
+        manager.LoadResource( StringHash( nameOf( i ) ), GetTypeHash<Note>(), false );
+    EXPECT_EQ( Load( "urgent.note" ), "urgent" );
+    std::this_thread::sleep_for( std::chrono::milliseconds( 50 ) );
+    EXPECT_LE( plugin->prepared, 5 ); // those of the two threads, the common one, and what was waited for
+    release.set_value();
+    for ( int i = 0; i < cCount; ++i )
+        EXPECT_EQ( Load( nameOf( i ).c_str() ), "(common)" );
+    manager.Shutdown();
+    EXPECT_LE( threads.size(), 2 + ResourceLoadWorker::cSpareThreads );
+}
+
+TEST_F( ResourceManagerTest, AnyTangleOfNeedsAndWaitsComesToAnEnd )
+{
+    constexpr int cTangles = 40, cSize = 6;
+    const auto nameOf = []( int i ) { return std::to_string( i ) + ".note"; };
+    std::mt19937 random( 1 );
+    for ( int i = 0; i < cTangles * cSize; ++i )
+    {
+        std::string text;
+        for ( int count = random() % 3; count > 0; --count )
+            text += ( random() % 3 ? " loads " : " needs " ) + nameOf( i - i % cSize + random() % cSize );
+        Write( nameOf( i ).c_str(), text.c_str() );
+    }
+    Mount();
+    for ( int i = 0; i < cTangles * cSize; ++i )
+        manager.LoadResource( StringHash( nameOf( i ) ), GetTypeHash<Note>(), i % 7 == 0 );
+    manager.Shutdown();
+    for ( int i = 0; i < cTangles * cSize; ++i )
+        EXPECT_NE( GetState( nameOf( i ).c_str() ), ResourceState::Loading );
+    EXPECT_THAT( reports.TakeAssertions(), testing::Each( testing::HasSubstr( "which it needs" ) ) );
+}
+
+TEST_F( ResourceManagerTest, ListenerMayWaitForWhatHasWaitedForItsResource )
+{
+    struct Listener : ResourceManagerListener
+    {
+        void OnResourceLoaded( const SharedPtr<Resource>& resource ) override
+        {
+            if ( resource->GetName() == "inner.note" )
+                text.set_value( test->Load( "outer.note" ) );
+        }
+
+        ResourceManagerTest* test;
+        std::promise<std::string> text;
+    };
+
+    Write( "outer.note", "loads inner.note" );
+    Write( "inner.note", "inner" );
+    Mount();
+    Listener listener;
+    listener.test = this;
+    auto text = listener.text.get_future();
+    plugin->AddListener( &listener );
+    Load( "outer.note" );
+    EXPECT_EQ( text.get(), "(inner)" );
+    plugin->RemoveListener( &listener );
 }
 
 /// The workers would wait for each other if they only waited.

@@ -1,5 +1,7 @@
 #include <functional>
+#include <thread>
 
+#include <OgreCodec.h>
 #include <OgreDataStream.h>
 #include <OgreHardwareBufferManager.h>
 #include <OgreImage.h>
@@ -60,7 +62,7 @@ TEST( ZizirApplication, WorksWithBuffersAndMaterialsWithoutARenderSystem )
     EXPECT_THAT( reports.TakeLines(), testing::Contains( "from the library" ).Times( 2 ) );
 }
 
-TEST( ZizirApplication, ReadsImagesOfStatedAndUnstatedType )
+TEST( ZizirApplication, ReadsItsFirstImagesOnSeveralThreads )
 {
     // One red pixel.
     unsigned char png[] = {
@@ -138,8 +140,17 @@ TEST( ZizirApplication, ReadsImagesOfStatedAndUnstatedType )
         RunWithLibrary(
             [&]
             {
-                Ogre::Image image;
-                image.load( std::make_shared<Ogre::MemoryDataStream>( png, sizeof( png ) ), type );
-                EXPECT_EQ( image.getColourAt( 0, 0, 0 ), Ogre::ColourValue::Red ) << type;
+                EXPECT_TRUE(
+                    Ogre::Codec::isCodecRegistered( "ppm" ) ); // a rare type needs no other one first
+                std::vector<std::jthread> threads;
+                for ( int i = 0; i < 4; ++i )
+                    threads.emplace_back(
+                        [&]
+                        {
+                            Ogre::Image image;
+                            image.load(
+                                std::make_shared<Ogre::MemoryDataStream>( png, sizeof( png ) ), type );
+                            EXPECT_EQ( image.getColourAt( 0, 0, 0 ), Ogre::ColourValue::Red ) << type;
+                        } );
             } );
 }

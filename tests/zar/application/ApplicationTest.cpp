@@ -9,6 +9,7 @@
 #include <platform/win32/Keyboard.h>
 #include <support/ReportRecorder.h>
 
+#include <vorl/base/LogicTimer.h>
 #include <vorl/concurrent/TaskScheduler.h>
 #include <vorl/perf/Profiler.h>
 
@@ -43,6 +44,9 @@ struct TestModule final : ApplicationModule
 const bool s_filed[] = {
     FileApplicationModule( ApplicationPlace::FileSystem, &TestModule<'f'>::Make ),
     FileApplicationModule( ApplicationPlace::Input, &TestModule<'i'>::Make ),
+    FileApplicationModule( ApplicationPlace::Actions, &TestModule<'a'>::Make ),
+    FileApplicationModule( ApplicationPlace::Interface, &TestModule<'g'>::Make ),
+    FileApplicationModule( ApplicationPlace::Video, &TestModule<'v'>::Make ),
     FileApplicationModule( ApplicationPlace::Lighting, &TestModule<'l'>::Make ),
     FileApplicationModule( ApplicationPlace::Console, &TestModule<'c'>::Make ),
 };
@@ -78,8 +82,59 @@ TEST_F( Application, StartsRunsAndEndsInOrder )
                 application.RequestExit();
         } );
     EXPECT_EQ( exitCode, 0 );
-    EXPECT_EQ( g_events, "+f+i work +s+l+cfsilc frame  frame -c-s-i-l-f" );
+    EXPECT_EQ( g_events, "+f+i+a work +s+v+g+l+cfsiagvlc frame  frame -c-g-v-a-s-i-l-f" );
     EXPECT_EQ( ApplicationAbstract::Instance(), nullptr );
+}
+
+TEST_F( Application, FirstStepDoesNotHoldTheStartUp )
+{
+    Stopwatch sinceStartUp;
+    TestApplication::Execute(
+        [&]( TestApplication& )
+        {
+            std::this_thread::sleep_for( std::chrono::milliseconds( 100 ) );
+            sinceStartUp.Start();
+        },
+        [&]( TestApplication& application )
+        {
+            EXPECT_LE( application.GetLogicStep(), sinceStartUp.Lap() );
+            application.RequestExit();
+        } );
+}
+
+TEST_F( Application, FixedStepsGoOnWhileTheLogicClockIsHalted )
+{
+    struct Steps final : ApplicationModule
+    {
+        explicit Steps( std::vector<float>& steps )
+            : steps( steps )
+        {
+        }
+
+        void Update( float seconds ) override { steps.push_back( seconds ); }
+
+        std::vector<float>& steps;
+    };
+
+    std::vector<float> steps;
+    std::vector<std::int64_t> clock;
+    const std::int64_t start = LogicTimer::Now();
+    TestApplication::Execute(
+        [&]( TestApplication& application )
+        {
+            application.SetFixedStep( 0.02f );
+            application.SetModule( ApplicationPlace::Interface, MakeUnique<Steps>( steps ) );
+        },
+        [&]( TestApplication& application )
+        {
+            clock.push_back( LogicTimer::Now() - start );
+            EXPECT_EQ( application.GetLogicStep(), clock.size() == 3 ? 0 : 0.02f );
+            application.SetLogicHalted( clock.size() == 2 );
+            if ( clock.size() == 4 )
+                application.RequestExit();
+        } );
+    EXPECT_EQ( steps, std::vector( 4, 0.02f ) );
+    EXPECT_THAT( clock, testing::ElementsAre( 20'000, 40'000, 40'000, 60'000 ) );
 }
 
 TEST_F( Application, EndsBeforeTheFirstFrameWhenItsWorkIsDone )

@@ -20,6 +20,18 @@ TEST( Collect, IsReadyOnceTheLastOneIs )
     EXPECT_TRUE( all.is_ready() );
 }
 
+TEST( Collect, HandsOnNothingThatIsNotReady )
+{
+    boost::promise<void> promise;
+    collect::Futures futures;
+    futures.push_back( promise.get_future() );
+    boost::future<bool> wasReady = collect::CollectAll( std::move( futures ) )
+                                       .then( boost::launch::sync, []( boost::future<collect::Futures> all )
+                                           { return all.get()[0].is_ready(); } );
+    promise.set_value();
+    EXPECT_TRUE( wasReady.get() );
+}
+
 TEST( Collect, OfNothingIsReadyAtOnce )
 {
     EXPECT_TRUE( collect::Collect( {} ).is_ready() );

@@ -11,6 +11,17 @@ using testing::ElementsAre;
 namespace
 {
 
+TEST( Database, FindsValuesByHash )
+{
+    Database database;
+    database.Set( "stage", 3 );
+    database.Set( "speed", 1.5f );
+    database.RemoveKey( "stage" );
+    EXPECT_EQ( *database.FindByHash<float>( StringHash( "speed" ) ), 1.5f );
+    EXPECT_EQ( database.FindByHash<int>( StringHash( "speed" ) ), nullptr );
+    EXPECT_EQ( database.FindByHash<int>( StringHash( "stage" ) ), nullptr );
+}
+
 TEST( Database, KeepsOneTypedValueForEachKey )
 {
     Database database;

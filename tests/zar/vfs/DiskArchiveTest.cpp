@@ -158,6 +158,35 @@ TEST_F( DiskArchiveTest, NoticesWhatChangesOnTheDisk )
     EXPECT_EQ( Read( "game/deep/er/c" ), "c" );
 }
 
+TEST_F( DiskArchiveTest, FollowsAFolderThatIsReplacedOrMadeAnew )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+    std::filesystem::create_directory( folder / "next" );
+    Write( "next/c.txt", "next" );
+    std::filesystem::rename( folder / "data", folder / "old" );
+    std::filesystem::rename( folder / "next", folder / "data" );
+    WaitFor( "+game\\c.txt" );
+    EXPECT_EQ( Read( "game/c.txt" ), "next" );
+    EXPECT_EQ( Read( "game/a.txt" ), "" );
+
+    std::filesystem::remove_all( folder / "data" );
+    WaitFor( "-game\\c.txt" );
+    std::filesystem::create_directory( folder / "data" );
+    Write( "data/d.txt", "anew" );
+    WaitFor( "+game\\d.txt" );
+    EXPECT_EQ( Read( "game/d.txt" ), "anew" );
+}
+
+TEST_F( DiskArchiveTest, BackslashInANameTakesNoOtherFilesPlace )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+    Write( "data/sub\\b.txt", "impostor" );
+    std::filesystem::remove( folder / "data/sub\\b.txt" );
+    Write( "data/new", "new" );
+    EXPECT_EQ( WaitFor( "+game\\new" ), ( Names{ "+game\\new" } ) );
+    EXPECT_EQ( Read( "game/sub/b.txt" ), "some text" );
+}
+
 TEST_F( DiskArchiveTest, ManyThreadsReadWhileFilesChange )
 {
     std::atomic<bool> done = false;

@@ -10,8 +10,8 @@ namespace Vorl
 
 Mesh::SubMesh::SubMesh( Mesh& parent )
     : m_nameHash( parent.GetName() + "_" + WriteValue( parent.GetSubMeshCount() ) )
-    , m_indexData( std::make_unique<Ogre::IndexData>() )
-    , m_vertexData( std::make_unique<Ogre::VertexData>() )
+    , m_indexData( MakeOgre<Ogre::IndexData>() )
+    , m_vertexData( MakeOgre<Ogre::VertexData>() )
     , m_parent( &parent )
 {
 }
@@ -22,12 +22,12 @@ Mesh::SubMesh::~SubMesh() = default;
 
 void Mesh::SubMesh::SetIndexData( std::unique_ptr<Ogre::IndexData> data )
 {
-    m_indexData = std::move( data );
+    m_indexData.reset( data.release() );
 }
 
 void Mesh::SubMesh::SetVertexData( std::unique_ptr<Ogre::VertexData> data )
 {
-    m_vertexData = std::move( data );
+    m_vertexData.reset( data.release() );
 }
 
 void GetSubMeshRenderOperation( const Mesh::SubMesh& subMesh, Ogre::RenderOperation& operation )

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/base/SmallVector.h>
 #include <vorl/math/Aabb.h>
 #include <vorl/resource/Resource.h>
@@ -71,8 +72,8 @@ public:
 
         UtfString m_materialName = "error";
         StringHash m_nameHash;
-        std::unique_ptr<Ogre::IndexData> m_indexData;
-        std::unique_ptr<Ogre::VertexData> m_vertexData;
+        OgrePtr<Ogre::IndexData> m_indexData;
+        OgrePtr<Ogre::VertexData> m_vertexData;
         const BoneAssignments* m_boneAssignments = nullptr;
         Mesh* m_parent;
     };

@@ -63,7 +63,14 @@ public:
         AddDependency( Vorl::GetTypeHash<T>(), name );
     }
 
+    /// The same for one that this resource can do without, should it be missing or broken.
+    void AddOptionalDependency( TypeHash type, IdString name )
+    {
+        m_dependencies.push_back( { type, name, true } );
+    }
+
 private:
+    friend class ResourceLoadQueue;
     friend class ResourceLoadWorker;
     friend class ResourcePlugin;
 
@@ -71,7 +78,16 @@ private:
     {
         TypeHash type;
         IdString name;
+        bool isOptional = false;
     };
+
+    bool CannotDoWithout( const Resource& other ) const
+    {
+        for ( const auto& [type, name, isOptional] : m_dependencies )
+            if ( !isOptional && name.GetStringHash() == other.m_key )
+                return true;
+        return false;
+    }
 
     UtfString m_name;
     IdString m_nameId;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/SerializationArchive.h>
 
 namespace Vorl
@@ -45,7 +46,10 @@ private:
     {
         UtfString text = handle.m_name.GetString();
         if ( archive.Serialize( name, text ) && archive.IsLoading() )
+        {
             handle = ResourceHandle( IdString( text ) );
+            ResourceNameRecorder::Note( GetTypeHash<ResourceType>(), text );
+        }
         return true;
     }
 
@@ -58,5 +62,9 @@ struct TypeNameOf<ResourceHandle<ResourceType>>
 {
     static constexpr auto value = FixedText{ "ResourceHandle_" } + TypeNameOf<ResourceType>::value;
 };
+
+/// Nobody needs to file it.
+template<class ResourceType>
+inline constexpr bool cDescribedWhenMade<ResourceHandle<ResourceType>> = true;
 
 } // namespace Vorl

@@ -1,6 +1,7 @@
 #include <vorl/resource/ResourceHolder.h>
 
 #include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/resource/ResourcePlugin.h>
 #include <vorl/serialization/SerializationArchive.h>
 
@@ -39,7 +40,10 @@ bool SerializeName( SerializationArchive& archive, Reference& reference, const c
 {
     UtfString text = GetName( Look( reference ) );
     if ( archive.Serialize( name, text ) && archive.IsLoading() && !text.empty() )
+    {
         Assign( reference, ResourceManager::Instance()->FindResource( StringHash( text ), type ) );
+        ResourceNameRecorder::Note( type, text );
+    }
     return true;
 }
 
@@ -56,6 +60,8 @@ bool SerializeHolder( SerializationArchive& archive, Holder& holder )
     Assign( holder.resource, ResourceManager::Instance()->FindResource( StringHash( name ), type ) );
     if ( !holder.resource )
         Assert( Message( "ERROR: Missing resource: `", name.View(), "`" ) );
+    else
+        ResourceNameRecorder::Note( type, name );
     return true;
 }
 

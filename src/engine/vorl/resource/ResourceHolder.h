@@ -58,4 +58,8 @@ struct TypeNameOf<ResourceHolder<ResourceType>>
     static constexpr auto value = TypeNameOf<ResourceType>::value + FixedText{ "Holder" };
 };
 
+/// Nobody needs to file it.
+template<class ResourceType>
+inline constexpr bool cDescribedWhenMade<ResourceHolder<ResourceType>> = true;
+
 } // namespace Vorl

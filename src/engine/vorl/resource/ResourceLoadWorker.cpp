@@ -15,40 +15,18 @@
 namespace Vorl
 {
 
-/// A resource on its way. What stands first belongs to the thread that is at it, the rest to the lock.
-struct ResourceLoadWorker::Job
-{
-    SharedPtr<Resource> resource;
-    ResourcePlugin* plugin;
-    UtfString path; ///< of its file, if it has one
-    bool hasFile = false;
-    SharedPtr<Resource> replaced; ///< the loaded resource whose place it takes
-    bool isPrepared = false;
-    bool hasFailed = false;
-    std::size_t ownDependencies = 0;       ///< how many were named before it was prepared
-    std::size_t requestedDependencies = 0; ///< how many have been asked for
-
-    bool isReady = false;
-    bool isOutdated = false; ///< its file has changed meanwhile
-    int awaited = 0;         ///< how many other jobs have to end first
-    Vector<const Resource*> needed;
-    Vector<Job*> dependents;
-    const Resource* failedDependency = nullptr;
-    const Resource* circularDependency = nullptr; ///< it needs this resource itself
-    std::uint64_t search = 0;                     ///< the last one that has come by
-
-    /// What the plug-in has in its table, by which the job is found.
-    const Resource* GetKnown() const { return ( replaced ? replaced : resource ).get(); }
-};
-
 namespace
 {
 ConfigVariable<bool> g_verboseResourceLoading( "verbose_resource_loading", 4, true );
 
 constexpr std::int64_t cLargestKeptBuffer = 1024 * 1024;
+constexpr int cMostGuests = 200; // on one thread's stack
 
-thread_local const void* t_worker = nullptr; ///< whose thread this is
-thread_local void* t_job = nullptr;          ///< what it prepares
+thread_local const ResourceLoadWorker* t_worker = nullptr; ///< whose thread this is
+thread_local ResourceLoadJob* t_job = nullptr;             ///< what it prepares
+thread_local int t_guests = 0;
+thread_local Deque<UniquePtr<ResourceLoadJob>>* t_ended =
+    nullptr; ///< what the listeners have not heard of yet
 
 /// One of the application's settings; programs without an application have the default.
 unsigned GetSetting( const char* name, unsigned defaultValue )
@@ -98,7 +76,7 @@ void ResourceLoadWorker::Stop()
 bool ResourceLoadWorker::IsBusy() const
 {
     const std::lock_guard lock( m_mutex );
-    return !m_jobs.empty();
+    return !m_queue.empty();
 }
 
 void ResourceLoadWorker::Prepare( const SharedPtr<Resource>& resource, ResourcePlugin* plugin )
@@ -114,36 +92,39 @@ void ResourceLoadWorker::PrepareFile(
     Add( MakeUnique<Job>( resource, plugin, path, true ) );
 }
 
-void ResourceLoadWorker::Reload( const SharedPtr<Resource>& resource, ResourcePlugin* plugin )
+void ResourceLoadWorker::Reload( StringHash name, ResourcePlugin* plugin )
 {
+    const SharedPtr<Resource> resource = plugin->Find( name );
     if ( resource->GetState() != ResourceState::Unloaded )
-        if ( const UtfString path = plugin->FindFile( resource->m_key ); !path.empty() )
-            Add( MakeUnique<Job>(
-                plugin->Create( plugin->GetResourceName( path ) ), plugin, path, true, resource ) );
+        if ( const UtfString path = plugin->FindFile( name ); !path.empty() )
+            Add( MakeUnique<Job>( plugin->CreateSuccessor( name ), plugin, path, true, resource ) );
 }
 
 void ResourceLoadWorker::Add( UniquePtr<Job> job )
 {
     const bool isReload = job->replaced != nullptr;
+    SharedPtr<Resource> unused; // goes after the lock, as a resource's destructor may take others
     bool isRefused;
     {
         const std::lock_guard lock( m_mutex );
-        if ( Job* present = FindJob( job->GetKnown() ) )
+        // An earlier edit may have arrived since; under the lock none does.
+        if ( isReload )
+            unused = std::exchange( job->replaced, job->plugin->Find( job->replaced->m_key ) );
+        if ( Job* present = m_queue.Find( job->GetKnown() ) )
         {
             present->isOutdated |= isReload;
             return;
         }
-        if ( isReload && !job->replaced->IsLoaded() )
-            job->resource = std::exchange( job->replaced, nullptr ); // it has failed: it gets another try
+        if ( isReload && !job->replaced->IsLoaded() ) // it has failed: it gets another try
+            unused = std::exchange( job->resource, std::exchange( job->replaced, nullptr ) );
         if ( job->resource->IsLoaded() )
             return;
         isRefused = !m_workerRunning && t_worker != this;
         job->resource->m_state = isRefused ? ResourceState::Failed : ResourceState::Loading;
         if ( !isRefused )
         {
-            Job& added = *job;
-            m_jobs.emplace( added.GetKnown(), std::move( job ) );
-            MakeReady( added );
+            m_queue.Add( std::move( job ) );
+            WakeFreeThread();
         }
     }
     if ( isRefused && !isReload )
@@ -153,21 +134,24 @@ void ResourceLoadWorker::Add( UniquePtr<Job> job )
 void ResourceLoadWorker::ThreadMain()
 {
     SetCurrentThreadName( "ResourceLoader" );
+    Deque<UniquePtr<Job>> ended;
+    t_ended = &ended;
     t_worker = this;
     std::unique_lock lock( m_mutex );
     --m_idleThreads;
-    while ( m_workerRunning || !m_jobs.empty() )
-        if ( Job* job = m_activeThreads < m_threadCount ? TakeReadyJob() : nullptr )
+    while ( m_workerRunning || !m_queue.empty() )
+        if ( Job* job = TakeJob() )
         {
             ++m_activeThreads;
-            if ( HasReadyJob() )
-                WakeThread();
+            if ( m_queue.HasReady() )
+                WakeFreeThread();
             lock.unlock();
             Run( *job );
+            Announce();
             lock.lock();
             --m_activeThreads;
         }
-        else if ( m_activeThreads > 0 || m_jobs.empty() || !BreakCircle() )
+        else if ( !BreakCircle() )
         {
             ++m_idleThreads;
             m_wake.wait( lock );
@@ -194,14 +178,14 @@ void ResourceLoadWorker::Run( Job& job )
 bool ResourceLoadWorker::RequestDependencies( Job& job )
 {
     Resource& resource = *job.resource;
-    Vector<const Resource*> next;
     const bool isNew = job.requestedDependencies < resource.m_dependencies.size();
-    job.awaited = 1; // until all are asked for
     for ( ; job.requestedDependencies < resource.m_dependencies.size(); ++job.requestedDependencies )
     {
         const Resource::Dependency& dependency = resource.m_dependencies[job.requestedDependencies];
         ResourcePlugin* plugin = m_manager.GetPlugin( dependency.type );
         const SharedPtr<Resource> needed = plugin ? plugin->Find( dependency.name.GetStringHash() ) : nullptr;
+        if ( !needed && dependency.isOptional )
+            continue;
         if ( !needed )
         {
             ReportFailure( resource, "it needs '", dependency.name.GetString(), "', which does NOT exist!" );
@@ -215,29 +199,23 @@ bool ResourceLoadWorker::RequestDependencies( Job& job )
             plugin->QueueLoad( needed, *this );
 
         const std::lock_guard lock( m_mutex );
-        Job* other = FindJob( needed.get() );
-        if ( !other )
-        {
-            if ( !needed->IsLoaded() )
-                job.failedDependency = needed.get();
-        }
-        else
-        {
-            ++job.awaited;
-            job.needed.push_back( needed.get() );
-            other->dependents.push_back( &job );
-            if ( other->isReady )
-                next.push_back( needed.get() );
-        }
+        if ( needed->IsLoaded() )
+            continue;
+        if ( Job* other = m_queue.Find( needed.get() ) )
+            m_queue.AddNeed( job, *other );
+        else if ( !dependency.isOptional )
+            job.failedDependency = needed;
     }
 
     if ( isNew )
     {
         const std::lock_guard lock( m_mutex );
-        // They come before all that waits already, so that little is begun and not finished.
-        m_ready.insert( m_ready.begin(), next.begin(), next.end() );
-        if ( --job.awaited > 0 )
+        if ( !job.needed.empty() )
+        {
+            m_queue.Park( job );
+            WakeThreads();
             return false;
+        }
     }
     if ( job.circularDependency )
         ReportFailure(
@@ -261,7 +239,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
         ReportFailure( resource, "its file cannot be read: ", job.path.View() );
     else
     {
-        t_job = &job;
+        Job* const host = std::exchange( t_job, &job );
         try
         {
             isPrepared = job.plugin->Prepare( *job.resource, file );
@@ -272,7 +250,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
         {
             ReportFailure( resource, "its data is broken: ", exception.what() );
         }
-        t_job = nullptr;
+        t_job = host;
     }
     KeepBuffer( std::move( file ) );
     return isPrepared;
@@ -291,158 +269,159 @@ void ResourceLoadWorker::Finish( Job& job )
         }
         resource->m_held.clear();
     }
-    resource->m_state = job.hasFailed ? ResourceState::Failed : ResourceState::Loaded;
-    const bool isReplaced = job.replaced && !job.hasFailed && job.plugin->Replace( job.replaced, resource );
-    if ( isReplaced )
-        job.replaced->m_state = ResourceState::Replaced;
-
-    UniquePtr<Job> ended;
     {
         const std::lock_guard lock( m_mutex );
-        const auto found = m_jobs.find( job.GetKnown() );
-        ended = std::move( found->second );
-        m_jobs.erase( found );
-        for ( Job* dependent : job.dependents )
+        resource->m_state = job.hasFailed ? ResourceState::Failed : ResourceState::Loaded;
+        if ( job.replaced && !job.hasFailed )
         {
-            if ( job.hasFailed )
-                dependent->failedDependency = resource.get();
-            if ( --dependent->awaited == 0 )
-                MakeReady( *dependent );
+            job.plugin->Replace( resource );
+            job.replaced->m_state = ResourceState::Replaced;
         }
-        if ( m_jobs.empty() )
+        t_ended->push_back( m_queue.Remove( job ) );
+        if ( m_queue.empty() )
             m_wake.notify_all();
+        if ( !job.dependents.empty() )
+            WakeThreads();
+        else
+            m_progress.notify_all(); // a listener that waits is no dependent
     }
-    m_progress.notify_all();
     resource->m_state.notify_all();
+}
 
-    if ( g_verboseResourceLoading.Get() && !job.hasFailed )
-        LogWithLocation(
-            Message( "Loaded ", resource->GetTypeName(), " '", resource->GetName().View(), "'" ) );
-    job.plugin->VisitListeners(
-        [&]( ResourceManagerListener& listener )
-        {
-            if ( isReplaced )
-                listener.OnResourceReplaced( job.replaced, resource );
-            else if ( job.hasFailed )
-                listener.OnResourceFailed( resource );
-            else
-                listener.OnResourceLoaded( resource );
-        } );
-    if ( job.isOutdated )
-        Reload( isReplaced || !job.replaced ? resource : job.replaced, job.plugin );
+/// Not before the thread is out of all plug-ins: a listener may wait for what one of them prepares.
+void ResourceLoadWorker::Announce()
+{
+    for ( ; !t_ended->empty(); t_ended->pop_front() )
+    {
+        const Job& job = *t_ended->front();
+        const SharedPtr<Resource>& resource = job.resource;
+        if ( g_verboseResourceLoading.Get() && !job.hasFailed )
+            LogWithLocation(
+                Message( "Loaded ", resource->GetTypeName(), " '", resource->GetName().View(), "'" ) );
+        job.plugin->VisitListeners(
+            [&]( ResourceManagerListener& listener )
+            {
+                if ( job.hasFailed )
+                    listener.OnResourceFailed( resource );
+                else if ( job.replaced )
+                    listener.OnResourceReplaced( job.replaced, resource );
+                else
+                    listener.OnResourceLoaded( resource );
+            } );
+        if ( job.isOutdated )
+            Reload( resource->m_key, job.plugin );
+    }
 }
 
 void ResourceLoadWorker::Wait( const SharedPtr<Resource>& resource )
 {
     if ( t_worker == this )
-        WaitAsWorker( *resource );
-    else if ( m_vfs->IsFileSystemThread() )
+        return WaitAsWorker( *resource );
+
+    std::unique_lock lock( m_mutex );
+    m_queue.AddWait( *resource );
+    if ( m_waitingThreads > 0 )
+        WakeFreeThread();
+    lock.unlock();
+    if ( m_vfs->IsFileSystemThread() )
         while ( resource->GetState() == ResourceState::Loading )
             m_vfs->Update();
     else
         resource->m_state.wait( ResourceState::Loading );
+    lock.lock();
+    m_queue.RemoveWait( *resource );
 }
 
-/// Another thread takes the place of the one that waits, so that what it needs is done.
 void ResourceLoadWorker::WaitAsWorker( const Resource& resource )
 {
-    Job* const own = static_cast<Job*>( t_job );
-    bool isInVain;
+    Job* const own = t_job; // none when it is a listener that waits
+    std::unique_lock lock( m_mutex );
+    Job* const awaited = resource.IsLoaded() ? nullptr : m_queue.Find( &resource );
+    if ( !awaited )
+        return;
+    if ( t_guests == cMostGuests )
     {
-        std::unique_lock lock( m_mutex );
-        --m_activeThreads;
-        WakeThread();
-        if ( own )
-            own->needed.push_back( &resource );
-        m_progress.wait( lock, [&] { return !FindJob( &resource ) || ( own && own->circularDependency ); } );
-        isInVain = FindJob( &resource );
-        if ( own )
-        {
-            own->needed.pop_back();
-            own->circularDependency = nullptr;
-        }
-        ++m_activeThreads;
+        lock.unlock();
+        return ReportFailure( resource, "too many resources wait for one another; name it as a dependency!" );
     }
-    if ( isInVain )
+    if ( own )
+    {
+        own->stage = Job::Stage::Suspended;
+        m_queue.AddNeed( *own, *awaited );
+    }
+    m_queue.AddWait( resource );
+    while ( own ? !own->needed.empty() : resource.GetState() == ResourceState::Loading )
+        if ( Job* guest = m_queue.TakeFor( resource ) )
+            RunGuest( *guest, lock );
+        else
+        {
+            --m_activeThreads;
+            ++m_waitingThreads;
+            if ( !BreakCircle() )
+            {
+                if ( m_queue.HasReady() )
+                    WakeFreeThread();
+                m_progress.wait( lock );
+            }
+            --m_waitingThreads;
+            ++m_activeThreads;
+        }
+    m_queue.RemoveWait( resource );
+    if ( !own )
+        return;
+    own->stage = Job::Stage::Running;
+    const SharedPtr<Resource> refused = std::exchange( own->circularDependency, nullptr );
+    lock.unlock();
+    if ( refused )
         ReportFailure( resource, "'", own->resource->GetName().View(), "', which it needs, waits for it!" );
 }
 
-/// When no thread has anything to do, the jobs that are left need each other. Takes one need out of such a circle,
-/// so that it fails. True when that has made a job ready.
+void ResourceLoadWorker::RunGuest( Job& guest, std::unique_lock<std::mutex>& lock )
+{
+    Job* const host = t_job;
+    if ( host )
+        host->guest = &guest;
+    ++t_guests;
+    lock.unlock();
+    Run( guest );
+    lock.lock();
+    --t_guests;
+    if ( host )
+        host->guest = nullptr;
+}
+
+/// A thread beyond the set number only stands in for one that sleeps, and takes nothing that could wait.
+ResourceLoadJob* ResourceLoadWorker::TakeJob()
+{
+    if ( m_activeThreads + m_waitingThreads < m_threadCount )
+        return m_queue.Take();
+    return m_activeThreads < m_threadCount ? m_queue.TakeAwaited() : nullptr;
+}
+
+/// Only when no thread is at work: until then jobs come and go.
 bool ResourceLoadWorker::BreakCircle()
 {
-    ++m_searches;
-    Job* job = m_jobs.begin()->second.get();
-    Job* next;
-    while ( ( next = FindNeeded( *job ) ) && std::exchange( next->search, m_searches ) != m_searches )
-        job = next;
-    if ( !next )
-        return false; // it has just got what it needed
-
-    job->circularDependency = next->resource.get();
-    const auto waiting = std::find( next->dependents.begin(), next->dependents.end(), job );
-    if ( waiting == next->dependents.end() )
-    {
-        m_progress.notify_all(); // its plug-in waits
+    if ( m_activeThreads > 0 || !m_queue.BreakCircle() )
         return false;
-    }
-    next->dependents.erase( waiting );
-    job->needed.erase( std::find( job->needed.begin(), job->needed.end(), next->GetKnown() ) );
-    if ( --job->awaited > 0 )
-        return BreakCircle();
-    MakeReady( *job );
+    WakeThreads();
     return true;
 }
 
-ResourceLoadWorker::Job* ResourceLoadWorker::FindJob( const Resource* resource )
+void ResourceLoadWorker::WakeThreads()
 {
-    const auto found = m_jobs.find( resource );
-    return found == m_jobs.end() ? nullptr : found->second.get();
-}
-
-/// One of the jobs that a job waits for, if it does.
-ResourceLoadWorker::Job* ResourceLoadWorker::FindNeeded( const Job& job )
-{
-    for ( const Resource* needed : job.needed )
-        if ( Job* found = FindJob( needed ) )
-            return found;
-    return nullptr;
-}
-
-bool ResourceLoadWorker::HasReadyJob()
-{
-    for ( ; !m_ready.empty(); m_ready.pop_front() )
-        if ( const Job* job = FindJob( m_ready.front() ); job && job->isReady )
-            return true;
-    return false;
-}
-
-ResourceLoadWorker::Job* ResourceLoadWorker::TakeReadyJob()
-{
-    if ( !HasReadyJob() )
-        return nullptr;
-    Job* job = FindJob( m_ready.front() );
-    job->isReady = false;
-    m_ready.pop_front();
-    return job;
-}
-
-void ResourceLoadWorker::MakeReady( Job& job )
-{
-    job.isReady = true;
-    m_ready.push_back( job.GetKnown() );
-    WakeThread();
+    m_progress.notify_all();
+    WakeFreeThread();
 }
 
 /// Has a thread look what there is to do, unless as many as there should be are at work: then the next one that is
 /// done looks.
-void ResourceLoadWorker::WakeThread()
+void ResourceLoadWorker::WakeFreeThread()
 {
     if ( m_activeThreads >= m_threadCount )
         return;
     if ( m_idleThreads > 0 )
         m_wake.notify_one();
-    else
+    else if ( m_activeThreads + m_waitingThreads < m_threadCount + cSpareThreads )
     {
         m_threads.emplace_back( &ResourceLoadWorker::ThreadMain, this );
         ++m_idleThreads;

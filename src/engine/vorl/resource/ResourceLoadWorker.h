@@ -4,17 +4,12 @@
 #include <mutex>
 #include <thread>
 
-#include <vorl/base/Deque.h>
-#include <vorl/base/UnorderedMap.h>
-#include <vorl/base/UtfString.h>
-#include <vorl/base/Vector.h>
 #include <vorl/io/MemoryStream.h>
-#include <vorl/memory/SharedPtr.h>
+#include <vorl/resource/ResourceLoadQueue.h>
 
 namespace Vorl
 {
 
-class Resource;
 class ResourceManager;
 class ResourcePlugin;
 class Vfs;
@@ -22,9 +17,14 @@ class Vfs;
 /// Loads resources on threads of its own: each once, however often it is asked for, and after its dependencies.
 /// The settings `resource_manager_thread_count` and `resource_manager_worker_buffer_count` say how many threads
 /// are at work, and how many buffers for files they keep. They start when there is something to do.
+///
+/// A thread whose plug-in waits for another resource loads that itself if nobody else is at it. For one that has to
+/// sleep a spare thread steps in, which takes only what somebody waits for; there are never more than cSpareThreads.
 class ResourceLoadWorker
 {
 public:
+    static constexpr unsigned cSpareThreads = 2;
+
     ResourceLoadWorker( ResourceManager& manager, Vfs* vfs );
     ~ResourceLoadWorker();
 
@@ -37,7 +37,7 @@ public:
 
     /// The file of a known resource has changed: if it is loaded, another one is made from the file and takes
     /// its place. When that fails, it stays. If it could not be loaded, that is tried again.
-    void Reload( const SharedPtr<Resource>& resource, ResourcePlugin* plugin );
+    void Reload( StringHash name, ResourcePlugin* plugin );
 
     /// Returns when a resource is not being loaded any more. The file system's thread goes on serving reads
     /// meanwhile. Plug-ins may wait too; when resources would wait for each other, one of them is reported and
@@ -50,7 +50,7 @@ public:
     void Stop();
 
 private:
-    struct Job;
+    using Job = ResourceLoadJob;
 
     void ThreadMain();
 
@@ -60,15 +60,16 @@ private:
     bool RequestDependencies( Job& job );
     bool Prepare( Job& job );
     void Finish( Job& job );
+
+    /// Tells the listeners of the jobs that this thread has ended.
+    void Announce();
     void WaitAsWorker( const Resource& resource );
 
     // These need the lock.
-    Job* FindJob( const Resource* resource );
-    Job* FindNeeded( const Job& job );
-    void MakeReady( Job& job );
-    void WakeThread();
-    bool HasReadyJob();
-    Job* TakeReadyJob();
+    void RunGuest( Job& guest, std::unique_lock<std::mutex>& lock );
+    Job* TakeJob();
+    void WakeThreads();
+    void WakeFreeThread();
     bool BreakCircle();
 
     MemoryStream TakeBuffer();
@@ -81,13 +82,12 @@ private:
 
     mutable std::mutex m_mutex;         ///< guards what follows up to the buffers
     std::condition_variable m_wake;     ///< a job is ready, or the last one is done
-    std::condition_variable m_progress; ///< a job is done, or its wait is in vain
-    UnorderedMap<const Resource*, UniquePtr<Job>> m_jobs;
-    Deque<const Resource*> m_ready; ///< whose jobs can be taken; some may have been since
-    std::uint64_t m_searches = 0;
+    std::condition_variable m_progress; ///< something has changed for the threads whose plug-ins wait
+    ResourceLoadQueue m_queue;
     Vector<std::thread> m_threads;
-    unsigned m_activeThreads = 0; ///< those that have a job and do not wait for another one
-    unsigned m_idleThreads = 0;   ///< those that have none, or are about to start
+    unsigned m_activeThreads = 0;  ///< those that have a job and do not wait for another one
+    unsigned m_waitingThreads = 0; ///< those that do
+    unsigned m_idleThreads = 0;    ///< those that have none, or are about to start
     bool m_workerRunning = true;
 
     std::mutex m_bufferMutex;

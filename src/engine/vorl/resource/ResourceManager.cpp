@@ -50,11 +50,10 @@ void ResourceManager::Initialize( Vfs* vfs )
         m_vfs = vfs;
         m_worker = MakeShared<ResourceLoadWorker>( *this, vfs );
     }
-    vfs->AddAndWait( VfsAddListenerRequest{ this } );
-    for ( ResourcePlugin* plugin : GetPlugins() )
-        FindFiles( *plugin, *vfs );
     if ( OgreResourceGroup::IsPossible() )
         m_renderGroup = MakeUnique<OgreResourceGroup>( vfs );
+    vfs->AddAndWait( VfsAddListenerRequest{ this } );
+    FindFiles( GetPlugins(), *vfs );
 }
 
 void ResourceManager::Shutdown()
@@ -87,26 +86,48 @@ bool ResourceManager::TryAddPlugin( UniquePtr<ResourcePlugin> plugin )
         vfs = m_vfs;
     }
     if ( vfs )
-        FindFiles( added, *vfs );
+        FindFiles( { &added }, *vfs );
     return true;
 }
 
-void ResourceManager::FindFiles( ResourcePlugin& plugin, const Vfs& vfs )
+void ResourceManager::FindFiles( const Vector<ResourcePlugin*>& plugins, Vfs& vfs )
 {
+    Changes changes;
     // Until the listing stays the same: what changes meanwhile may have been told before its turn came here.
-    SharedPtr<const VfsDirView> last;
-    for ( SharedPtr<const VfsDirView> files = vfs.GetDirectoryStructure(); files != last;
-          files = vfs.GetDirectoryStructure() )
-    {
-        for ( const UtfString& name : files->GetNames() )
-            if ( plugin.IsOwnFile( name ) )
-                plugin.AddFile( name );
-        if ( last )
+    SharedPtr<const VfsDirView> last = MakeShared<VfsDirView>();
+    for ( SharedPtr<const VfsDirView> files; ( files = vfs.GetDirectoryStructure() ) != last; last = files )
+        for ( ResourcePlugin* plugin : plugins )
+        {
+            for ( const UtfString& name : files->GetNames() )
+                if ( plugin->IsOwnFile( name ) )
+                    if ( const VfsFileMetaData* seen = last->Find( name );
+                         !seen || *seen != *files->Find( name ) )
+                        changes.emplace_back( plugin, plugin->AddFile( name, vfs ) );
             for ( const UtfString& name : last->GetNames() )
-                if ( plugin.IsOwnFile( name ) && !files->Find( name ) )
-                    plugin.RemoveFile( name );
-        last = files;
-    }
+                if ( plugin->IsOwnFile( name ) && !files->Find( name ) )
+                    plugin->RemoveFile( name );
+        }
+    LoadKnown( changes );
+}
+
+void ResourceManager::LoadKnown( const Changes& changes )
+{
+    const SharedPtr<ResourceLoadWorker> worker = GetWorker();
+    for ( const auto& [plugin, names] : changes )
+        if ( worker && plugin->m_options.loadWhenKnown )
+            for ( const StringHash name : names )
+                if ( const SharedPtr<Resource> resource = plugin->Find( name );
+                     resource->GetState() == ResourceState::Unloaded )
+                    plugin->QueueLoad( resource, *worker );
+}
+
+void ResourceManager::Refresh( const Changes& changes )
+{
+    if ( const SharedPtr<ResourceLoadWorker> worker = GetWorker() )
+        for ( const auto& [plugin, names] : changes )
+            for ( const StringHash name : names )
+                worker->Reload( name, plugin );
+    LoadKnown( changes );
 }
 
 SharedPtr<ResourceLoadWorker> ResourceManager::GetWorker() const
@@ -172,12 +193,12 @@ void ResourceManager::RemoveListener( ResourceManagerListener* listener, TypeHas
 
 void ResourceManager::OnFilesAdded( VfsNames names, VfsRecords )
 {
-    const SharedPtr<ResourceLoadWorker> worker = GetWorker();
+    Changes changes;
     for ( ResourcePlugin* plugin : GetPlugins() )
         for ( const UtfString& name : names )
             if ( plugin->IsOwnFile( name ) )
-                if ( const SharedPtr<Resource> known = plugin->AddFile( name ); known && worker )
-                    worker->Reload( known, plugin );
+                changes.emplace_back( plugin, plugin->AddFile( name, *m_vfs ) );
+    Refresh( changes );
 }
 
 void ResourceManager::OnFilesModified( VfsNames names, VfsRecords records )
@@ -187,10 +208,12 @@ void ResourceManager::OnFilesModified( VfsNames names, VfsRecords records )
 
 void ResourceManager::OnFilesRemoved( VfsNames names )
 {
+    Changes changes;
     for ( ResourcePlugin* plugin : GetPlugins() )
         for ( const UtfString& name : names )
             if ( plugin->IsOwnFile( name ) )
-                plugin->RemoveFile( name );
+                changes.emplace_back( plugin, plugin->RemoveFile( name ) );
+    Refresh( changes );
 }
 
 } // namespace Vorl

@@ -99,8 +99,17 @@ private:
     /// False when the type has a plug-in already.
     bool TryAddPlugin( UniquePtr<ResourcePlugin> plugin );
 
-    /// Makes the plug-in know its files among all that there are now.
-    static void FindFiles( ResourcePlugin& plugin, const Vfs& vfs );
+    /// Resources whose files have come or changed, by plug-in.
+    using Changes = Vector<std::pair<ResourcePlugin*, Vector<StringHash>>>;
+
+    /// Makes the plug-ins know their files among all that there are now.
+    void FindFiles( const Vector<ResourcePlugin*>& plugins, Vfs& vfs );
+
+    /// Starts the loading that their plug-ins ask for. It comes after all files are known, as they may need each other.
+    void LoadKnown( const Changes& changes );
+
+    /// Has those made anew that have been loaded before, then LoadKnown.
+    void Refresh( const Changes& changes );
 
     mutable std::shared_mutex m_mutex; ///< guards the plug-ins and the worker
     UnorderedMap<TypeHash, UniquePtr<ResourcePlugin>> m_plugins;

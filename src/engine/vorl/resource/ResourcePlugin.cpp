@@ -3,17 +3,21 @@
 #include <algorithm>
 #include <mutex>
 
+#include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/ResourceLoadWorker.h>
 #include <vorl/resource/ResourceManagerListener.h>
+#include <vorl/vfs/Vfs.h>
 
 namespace Vorl
 {
 
-ResourcePlugin::ResourcePlugin( TypeHash type, Vector<UtfString> extensions )
+ResourcePlugin::ResourcePlugin( TypeHash type, Vector<UtfString> extensions, ResourceOptions options )
     : m_type( type )
     , m_extensions( std::move( extensions ) )
+    , m_options( options )
 {
 }
 
@@ -23,7 +27,7 @@ SharedPtr<Resource> ResourcePlugin::Find( StringHash name ) const
 {
     const std::shared_lock lock( m_mapMutex );
     const auto found = m_resources.find( name );
-    return found == m_resources.end() ? nullptr : found->second;
+    return found == m_resources.end() ? nullptr : found->second.resource;
 }
 
 void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
@@ -31,7 +35,7 @@ void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
     bool isNew;
     {
         const std::lock_guard lock( m_mapMutex );
-        isNew = m_resources.emplace( resource->m_key, resource ).second;
+        isNew = m_resources.emplace( resource->m_key, Entry{ resource, resource->GetName() } ).second;
     }
     VORL_ASSERT( isNew );
 }
@@ -51,47 +55,114 @@ UtfString ResourcePlugin::GetResourceName( UtfStringView path ) const
     return name;
 }
 
+Optional<Vector<UtfString>> ResourcePlugin::ListResources( UtfStringView path, MemoryStream& )
+{
+    return Vector<UtfString>{ GetResourceName( path ) };
+}
+
 bool ResourcePlugin::IsOwnFile( UtfStringView path ) const
 {
     return std::find( m_extensions.begin(), m_extensions.end(), GetExtension( path ) ) != m_extensions.end();
 }
 
-SharedPtr<Resource> ResourcePlugin::AddFile( const UtfString& path )
+Optional<Vector<UtfString>> ResourcePlugin::ReadNames( const UtfString& path, Vfs& vfs )
 {
-    const UtfString name = GetResourceName( path );
-    const StringHash key( name );
-    SharedPtr<Resource> known = Find( key );
-    const SharedPtr<Resource> resource = known ? known : Create( name );
-    const std::lock_guard lock( m_mapMutex );
-    m_files[key] = path;
-    m_resources.emplace( key, resource );
-    return known;
+    if ( !m_options.severalInFile )
+        return Vector<UtfString>{ GetResourceName( path ) };
+    const auto fail = [&]( const auto&... reason )
+    {
+        Assert( Message( "ERROR: can NOT list the resources of '", path.View(), "' because ", reason... ) );
+        return std::nullopt;
+    };
+    MemoryStream file;
+    if ( vfs.RequestAndWait( path, &file ).error != VfsError::None )
+        return fail( "it cannot be read!" );
+    try
+    {
+        if ( Optional<Vector<UtfString>> names = ListResources( path, file ) )
+            return names;
+        return fail( "its data is broken!" );
+    }
+    catch ( const std::exception& exception )
+    {
+        return fail( "its data is broken: ", exception.what() );
+    }
 }
 
-void ResourcePlugin::RemoveFile( const UtfString& path )
+Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )
 {
-    const StringHash key( GetResourceName( path ) );
+    const Optional<Vector<UtfString>> names = ReadNames( path, vfs );
+    if ( !names )
+        return {};
+    // Create is the plug-in's code, which runs without the lock.
+    for ( const UtfString& name : *names )
+        if ( const StringHash key( name ); !Find( key ) )
+        {
+            Entry entry{ Create( name ), name };
+            const std::lock_guard lock( m_mapMutex );
+            m_resources.try_emplace( key, std::move( entry ) );
+        }
+
     const std::lock_guard lock( m_mapMutex );
-    // Another file may have given its name to the resource since.
-    if ( const auto found = m_files.find( key ); found != m_files.end() && found->second == path )
-        m_files.erase( found );
+    Vector<StringHash> changed = ForgetFile( path );
+    Vector<StringHash>& given = m_files[StringHash( path )];
+    for ( const UtfString& name : *names )
+    {
+        const StringHash key( name );
+        Vector<UtfString>& paths = m_resources[key].paths;
+        if ( !paths.empty() && paths.back() == path )
+            continue; // named twice
+        paths.push_back( path );
+        given.push_back( key );
+        if ( paths.size() == 1 || std::ranges::find( changed, key ) == changed.end() )
+            changed.push_back( key );
+    }
+    return changed;
+}
+
+Vector<StringHash> ResourcePlugin::RemoveFile( const UtfString& path )
+{
+    const std::lock_guard lock( m_mapMutex );
+    return ForgetFile( path );
+}
+
+Vector<StringHash> ResourcePlugin::ForgetFile( const UtfString& path )
+{
+    Vector<StringHash> changed;
+    const auto file = m_files.find( StringHash( path ) );
+    if ( file == m_files.end() )
+        return changed;
+    for ( const StringHash key : file->second )
+    {
+        Vector<UtfString>& paths = m_resources[key].paths;
+        if ( paths.size() > 1 && paths.back() == path )
+            changed.push_back( key );
+        paths.erase( std::remove( paths.begin(), paths.end(), path ), paths.end() );
+    }
+    m_files.erase( file );
+    return changed;
 }
 
 UtfString ResourcePlugin::FindFile( StringHash name ) const
 {
     const std::shared_lock lock( m_mapMutex );
-    const auto found = m_files.find( name );
-    return found == m_files.end() ? UtfString() : found->second;
+    const auto found = m_resources.find( name );
+    return found == m_resources.end() || found->second.paths.empty() ? UtfString()
+                                                                     : found->second.paths.back();
 }
 
-bool ResourcePlugin::Replace( const SharedPtr<Resource>& old, const SharedPtr<Resource>& replacement )
+SharedPtr<Resource> ResourcePlugin::CreateSuccessor( StringHash name )
+{
+    std::shared_lock lock( m_mapMutex );
+    const UtfString text = m_resources.find( name )->second.name;
+    lock.unlock();
+    return Create( text );
+}
+
+void ResourcePlugin::Replace( const SharedPtr<Resource>& replacement )
 {
     const std::lock_guard lock( m_mapMutex );
-    const auto found = m_resources.find( old->m_key );
-    if ( found == m_resources.end() || found->second != old )
-        return false;
-    found->second = replacement;
-    return true;
+    m_resources[replacement->m_key].resource = replacement;
 }
 
 void ResourcePlugin::AddListener( ResourceManagerListener* listener )

@@ -3,6 +3,7 @@
 #include <shared_mutex>
 
 #include <vorl/base/UnorderedMap.h>
+#include <vorl/base/Variant.h>
 #include <vorl/resource/Resource.h>
 
 namespace Vorl
@@ -11,6 +12,18 @@ namespace Vorl
 class MemoryStream;
 class ResourceLoadWorker;
 class ResourceManagerListener;
+class Vfs;
+
+/// How a plug-in wants its files treated: `ResourcePluginOf( { "sound" }, { .loadWhenKnown = true } )`.
+struct ResourceOptions
+{
+    /// A file holds any number of resources under names of their own: it is read as soon as it is known and whenever
+    /// it changes, and ResourcePlugin::ListResources tells them.
+    bool severalInFile = false;
+
+    /// Loading begins as soon as a file is known, for resources that are only looked up. Nobody waits for it.
+    bool loadWhenKnown = false;
+};
 
 /// Knows all resources of one type, the files that hold them, and how they are loaded. There is one for each
 /// type; most derive from ResourcePluginOf:
@@ -27,11 +40,11 @@ class ResourceManagerListener;
 ///     static const bool s_filed = FileResourcePlugin<TablePlugin>();
 ///
 /// Every file with one of the extensions is a resource. One without extensions has resources without files:
-/// those that are added to it.
+/// those that are added to it. Of several files that give one name, the one that came or changed last counts.
 class ResourcePlugin
 {
 public:
-    ResourcePlugin( TypeHash type, Vector<UtfString> extensions );
+    ResourcePlugin( TypeHash type, Vector<UtfString> extensions, ResourceOptions options = {} );
     virtual ~ResourcePlugin();
 
     ResourcePlugin( const ResourcePlugin& ) = delete;
@@ -69,23 +82,42 @@ protected:
     /// The name of the resource in a file: by default the file's path with "/" between the parts.
     virtual UtfString GetResourceName( UtfStringView path ) const;
 
-private:
-    friend class ResourceLoadWorker;
-    friend class ResourceManager;
-
-    bool IsOwnFile( UtfStringView path ) const;
-
-    /// A file is there, or is there again. Answers the resource when it was known.
-    SharedPtr<Resource> AddFile( const UtfString& path );
-
-    /// What has been loaded from the file stays.
-    void RemoveFile( const UtfString& path );
+    /// With `severalInFile`: the names of the resources in a file, for each of which Prepare gets the whole file.
+    /// Nothing, or an exception, for a broken file: then all stays as it was. Called from any thread; it must not
+    /// wait for resources.
+    virtual Optional<Vector<UtfString>> ListResources( UtfStringView path, MemoryStream& file );
 
     /// The path of a resource's file, or nothing.
     UtfString FindFile( StringHash name ) const;
 
-    /// False when the table has another one than the old resource by now.
-    bool Replace( const SharedPtr<Resource>& old, const SharedPtr<Resource>& replacement );
+private:
+    friend class ResourceLoadWorker;
+    friend class ResourceManager;
+
+    struct Entry
+    {
+        SharedPtr<Resource> resource;
+        UtfString name;          ///< what the resource was created with
+        Vector<UtfString> paths; ///< of the files that hold it; the last one counts
+    };
+
+    bool IsOwnFile( UtfStringView path ) const;
+
+    /// A file is there, or has changed. Answers the resources that have other data now.
+    Vector<StringHash> AddFile( const UtfString& path, Vfs& vfs );
+
+    /// What has been loaded from the file stays. Answers the resources that go back to another file.
+    Vector<StringHash> RemoveFile( const UtfString& path );
+
+    /// The names that a file gives; nothing, after a report, when it cannot tell.
+    Optional<Vector<UtfString>> ReadNames( const UtfString& path, Vfs& vfs );
+
+    /// RemoveFile for those who have the lock.
+    Vector<StringHash> ForgetFile( const UtfString& path );
+
+    /// One that can take the place of a known resource.
+    SharedPtr<Resource> CreateSuccessor( StringHash name );
+    void Replace( const SharedPtr<Resource>& replacement );
 
     template<class Function>
     void VisitListeners( Function function )
@@ -97,10 +129,11 @@ private:
 
     const TypeHash m_type;
     const Vector<UtfString> m_extensions;
+    const ResourceOptions m_options;
 
     mutable std::shared_mutex m_mapMutex; ///< guards the two tables
-    UnorderedMap<StringHash, SharedPtr<Resource>> m_resources;
-    UnorderedMap<StringHash, UtfString> m_files;
+    UnorderedMap<StringHash, Entry> m_resources;
+    UnorderedMap<StringHash, Vector<StringHash>> m_files; ///< by path, the names that each gives
 
     std::shared_mutex m_listenerMutex; ///< shared while listeners are called
     Vector<ResourceManagerListener*> m_resourceListenerVec;
@@ -111,8 +144,8 @@ template<class T>
 class ResourcePluginOf : public ResourcePlugin
 {
 public:
-    explicit ResourcePluginOf( Vector<UtfString> extensions = {} )
-        : ResourcePlugin( GetTypeHash<T>(), std::move( extensions ) )
+    explicit ResourcePluginOf( Vector<UtfString> extensions = {}, ResourceOptions options = {} )
+        : ResourcePlugin( GetTypeHash<T>(), std::move( extensions ), options )
     {
     }
 

@@ -7,6 +7,7 @@
 #include <OgreMaterialManager.h>
 #include <OgreRoot.h>
 
+#include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/ogre/ImageCodecs.h>
 #include <vorl/ogre/OgreLogDispatcher.h>
 
@@ -21,14 +22,12 @@ struct ZizirApplication::RenderingLibrary
         // Without a file of its own, everything goes to the listener.
         logManager.createLog( "", true, false, true )->addListener( &logDispatcher );
         root.emplace( "", "", "" );
-        imageCodecs.emplace();
     }
 
     OgreLogDispatcher logDispatcher;
     Ogre::LogManager logManager;
     std::optional<Ogre::DefaultHardwareBufferManager> bufferManager;
     std::optional<Ogre::Root> root;
-    std::optional<ImageCodecs> imageCodecs;
 };
 
 ZizirApplication::ZizirApplication( ApplicationDesc desc )
@@ -40,10 +39,19 @@ ZizirApplication::~ZizirApplication() = default;
 
 void ZizirApplication::PreRun()
 {
-    m_renderingLibrary = MakeUnique<RenderingLibrary>();
-    if ( !InitRenderSystem( *m_renderingLibrary->root ) )
-        m_renderingLibrary->bufferManager.emplace();
-    Ogre::MaterialManager::getSingleton().initialise();
+    {
+        const OgreLock lock;
+        m_renderingLibrary = MakeUnique<RenderingLibrary>();
+    }
+    if ( UsesImages() )
+        ImageCodecs::Load();
+    const bool hasRenderSystem = InitRenderSystem( *m_renderingLibrary->root );
+    {
+        const OgreLock lock;
+        if ( !hasRenderSystem )
+            m_renderingLibrary->bufferManager.emplace();
+        Ogre::MaterialManager::getSingleton().initialise();
+    }
     Work();
 }
 
@@ -51,6 +59,7 @@ void ZizirApplication::Shutdown()
 {
     // What the modules hold of the library goes before it.
     ApplicationWin32::Shutdown();
+    const OgreLock lock;
     m_renderingLibrary.reset();
 }
 

@@ -33,6 +33,10 @@ protected:
     /// that there is none, and that buffers lie in ordinary memory.
     virtual bool InitRenderSystem( Ogre::Root& ) { return false; }
 
+    /// A program that reads and writes no images says so: loading their codecs takes longer than all else of its
+    /// start-up.
+    virtual bool UsesImages() const { return true; }
+
 private:
     struct RenderingLibrary;
 

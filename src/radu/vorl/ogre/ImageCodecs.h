@@ -1,29 +1,11 @@
 #pragma once
 
-#include <vorl/base/Vector.h>
-#include <vorl/memory/UniquePtr.h>
-
-namespace Vorl
+/// What the rendering library decodes and encodes images with. It reads its table of codecs without a lock, so they
+/// are loaded before any is asked for: ZizirApplication does that, unless the program says that it has no images.
+namespace Vorl::ImageCodecs
 {
 
-/// Lets the rendering library decode and encode images while it lives. The codecs are loaded with the first
-/// image, because that takes longer than all else of a program's start-up.
-class ImageCodecs
-{
-public:
-    ImageCodecs();
-    ~ImageCodecs();
+/// They stay as long as the library's root. Any thread may call it; a second time it does nothing.
+void Load();
 
-    ImageCodecs( const ImageCodecs& ) = delete;
-    ImageCodecs& operator=( const ImageCodecs& ) = delete;
-
-private:
-    class Stub;
-
-    void Load();
-
-    Vector<UniquePtr<Stub>> m_stubs;
-    bool m_areLoaded = false;
-};
-
-} // namespace Vorl
+} // namespace Vorl::ImageCodecs

@@ -1,5 +1,6 @@
 #include <vorl/ogre/OgreResourceGroup.h>
 
+#include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/ogre/VfsLocation.h>
 
 #include <OgreArchiveFactory.h>
@@ -66,6 +67,7 @@ bool OgreResourceGroup::IsPossible()
 OgreResourceGroup::OgreResourceGroup( Vfs* vfs )
     : m_loadingListener( MakeUnique<LoadingListener>( vfs ) )
 {
+    const OgreLock lock;
     VfsLocationFactory& factory = GetFactory();
     factory.vfs = vfs;
     Ogre::ArchiveManager::getSingleton().addArchiveFactory( &factory );
@@ -77,6 +79,7 @@ OgreResourceGroup::OgreResourceGroup( Vfs* vfs )
 
 OgreResourceGroup::~OgreResourceGroup()
 {
+    const OgreLock lock;
     auto* groups = Ogre::ResourceGroupManager::getSingletonPtr();
     if ( !groups )
         return;

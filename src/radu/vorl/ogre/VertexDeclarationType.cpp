@@ -1,5 +1,6 @@
 #include <limits>
 
+#include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/ogre/VertexElements.h>
 #include <vorl/serialization/SerializationArchive.h>
 
@@ -70,6 +71,7 @@ void Read( SerializationArchive& archive, Ogre::VertexDeclaration& declaration )
             archive.Fail( "a vertex element that cannot be had" );
         added.addElement( stored.source, stored.offset, *type, *semantic, stored.index );
     }
+    const OgreLock lock;
     for ( const Ogre::VertexElement& element : added.getElements() )
         declaration.addElement( element.getSource(), element.getOffset(), element.getType(),
             element.getSemantic(), element.getIndex() );

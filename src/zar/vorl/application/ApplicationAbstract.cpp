@@ -1,5 +1,6 @@
 #include <vorl/application/ApplicationAbstract.h>
 
+#include <cmath>
 #include <cstdlib>
 
 #include <vorl/base/LogicTimer.h>
@@ -22,8 +23,8 @@ constinit std::atomic<ApplicationAbstract*> g_application = nullptr;
 constinit ApplicationModuleFactory g_factories[int( ApplicationPlace::Count )]{};
 
 /// The profiler's names of the modules' updates.
-constexpr const char* cZones[] = {
-    "FileSystem", "Resources", "Audio", "UserServices", "InputContext", "LampContext", "Console" };
+constexpr const char* cZones[] = { "FileSystem", "Resources", "Audio", "UserServices", "InputContext",
+    "Actions", "Interface", "Video", "LampContext", "Console" };
 static_assert( std::size( cZones ) == std::size_t( ApplicationPlace::Count ) );
 } // namespace
 
@@ -46,7 +47,6 @@ ApplicationAbstract::ApplicationAbstract( ApplicationDesc desc )
     g_application = this;
     if ( const char* path = std::getenv( "VORL_TRACE" ) )
         m_trace = MakeUnique<TraceFile>( ToNativePath( path ) );
-    m_frameTimer.Start();
     // Types are registered by one thread; the file system starts the first other one.
     GetTypeRegistrar().RunAll( GetTypeRegistry() );
     StartModule( ApplicationPlace::FileSystem );
@@ -75,28 +75,34 @@ bool ApplicationAbstract::Initialize( Vector<UtfString> arguments )
 int ApplicationAbstract::Run()
 {
     PreRun();
+    m_frameTimer.Start();
     while ( !m_exitRequested )
-    {
-        if ( HandleMessage() )
-            continue;
-        const ProfilerFrameScope frame( "Frame" );
-        const float seconds = m_frameTimer.Lap();
-        if ( !m_paused )
-        {
-            LogicTimer::Advance( std::int64_t( seconds * 1e6f ) );
-            UpdatePlatform( seconds );
-        }
-        OnFrame( seconds );
-    }
+        if ( !HandleMessage() )
+            RunFrame();
     return m_exitCode;
+}
+
+void ApplicationAbstract::RunFrame()
+{
+    const ProfilerFrameScope frame( "Frame" );
+    const float measured = m_frameTimer.Lap();
+    const float fixed = m_fixedStep;
+    const float seconds = fixed > 0 ? fixed : measured;
+    const bool isPaused = m_paused;
+    m_logicStep = isPaused || m_logicHalted ? 0 : seconds;
+    LogicTimer::Advance( std::llround( m_logicStep * 1e6 ) );
+    if ( !isPaused )
+        UpdatePlatform( seconds );
+    OnFrame( seconds );
 }
 
 void ApplicationAbstract::Shutdown()
 {
-    // Tasks may use the modules, so they come to their end first.
+    // Tasks may use the modules, so they come to their end first; then each module before those that it uses.
     ShutdownTaskScheduler();
-    for ( const ApplicationPlace place : { ApplicationPlace::Console, ApplicationPlace::Sound,
-              ApplicationPlace::UserServices, ApplicationPlace::Resources, ApplicationPlace::Input } )
+    using enum ApplicationPlace;
+    for ( const ApplicationPlace place :
+        { Console, Interface, Video, Actions, Sound, UserServices, Resources, Input } )
         SetModule( place, nullptr );
 }
 
@@ -115,7 +121,8 @@ void ApplicationAbstract::SetModule( ApplicationPlace place, UniquePtr<Applicati
 
 void ApplicationAbstract::StartModule( ApplicationPlace place )
 {
-    if ( const ApplicationModuleFactory factory = g_factories[int( place )] )
+    if ( const ApplicationModuleFactory factory = g_factories[int( place )];
+         factory && !m_modules[int( place )] )
         SetModule( place, factory() );
 }
 
@@ -124,8 +131,10 @@ void ApplicationAbstract::UpdatePlatform( float seconds, bool updateAudio )
     const std::lock_guard lock( m_mutex );
     if ( !std::exchange( m_hasHadFrame, true ) )
     {
-        StartModule( ApplicationPlace::Lighting );
-        StartModule( ApplicationPlace::Console );
+        using enum ApplicationPlace;
+        for ( const ApplicationPlace place : { Video, Interface, Lighting, Console } )
+            StartModule( place );
+        m_frameTimer.Start(); // this is start-up too, and no part of the next step
     }
     for ( int place = 0; place < int( ApplicationPlace::Count ); ++place )
         if ( m_modules[place] && ( updateAudio || ApplicationPlace( place ) != ApplicationPlace::Sound ) )

@@ -53,6 +53,16 @@ public:
     /// Halts the updates of the modules and the logic time, while the frames go on.
     void SetPaused( bool paused ) { m_paused = paused; }
 
+    /// Halts the logic clock alone: the modules go on, so that a menu works while the game stands still.
+    void SetLogicHalted( bool halted ) { m_logicHalted = halted; }
+
+    /// Lets every frame count as so many seconds, for the logic clock, the modules and OnFrame alike, however long
+    /// it really takes. With 0 frames are measured again.
+    void SetFixedStep( float seconds ) { m_fixedStep = seconds; }
+
+    /// How far the logic clock has moved in this frame, in seconds: what a game advances its worlds by.
+    float GetLogicStep() const { return m_logicStep; }
+
     ApplicationDesc& GetDesc() { return m_desc; }
 
     const Vector<UtfString>& GetArguments() const { return m_arguments; }
@@ -78,13 +88,15 @@ protected:
     /// Updates the modules in the order of their places.
     void UpdatePlatform( float seconds, bool updateAudio = true );
 
-    /// Starts what a module of the engine has filed for the place, if any did.
+    /// Starts what a module of the engine has filed for the place, if any did and the place is free.
     void StartModule( ApplicationPlace place );
 
     std::recursive_mutex m_mutex; ///< held while the modules change or are updated
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
+    void RunFrame();
+
     UniquePtr<TraceFile> m_trace;
     ApplicationDesc m_desc;
     Vector<UtfString> m_arguments;
@@ -92,6 +104,9 @@ private:
     std::atomic<bool> m_exitRequested = false;
     std::atomic<int> m_exitCode = 0;
     std::atomic<bool> m_paused = false;
+    std::atomic<bool> m_logicHalted = false;
+    std::atomic<float> m_fixedStep = 0;
+    std::atomic<float> m_logicStep = 0;
     bool m_hasHadFrame = false;
 };
 

@@ -15,8 +15,11 @@ enum class ApplicationPlace
     Sound,        ///< the program starts it
     UserServices, ///< the program starts it
     Input,        ///< from the end of Initialize to the end of Shutdown
-    Lighting,     ///< from the first frame to the application's destruction
-    Console,      ///< from the first frame on
+    Actions,      ///< as long as Input, whose devices it reads
+    Interface, ///< from the first frame on, or from when the program starts it; it ends before all that it uses
+    Video,     ///< the same
+    Lighting, ///< from the first frame to the application's destruction
+    Console,  ///< from the first frame on
     Count
 };
 

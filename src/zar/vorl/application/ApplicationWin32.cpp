@@ -48,6 +48,7 @@ bool ApplicationWin32::Initialize( Vector<UtfString> arguments )
         return false;
     m_crashHandler = MakeUnique<CrashHandler>( GetDesc().GetTitle(), m_window );
     StartModule( ApplicationPlace::Input );
+    StartModule( ApplicationPlace::Actions );
     return true;
 }
 

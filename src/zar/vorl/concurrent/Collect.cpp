@@ -24,7 +24,7 @@ struct Context
         if ( --pending != 0 )
             return;
         const ProfilerScope zone( "Collect::Finalize" );
-        // The futures hold on to the context; what it keeps of them or of the result would never go.
+        // The futures may hold on to the context; what it keeps of them or of the result would never go.
         std::exchange( finish, nullptr )( std::exchange( futures, {} ) );
     }
 };
@@ -37,26 +37,29 @@ struct Share
     ~Share() { context->Decrement(); }
 };
 
-/// Calls `finish` once every future is ready and `take` has had it.
-void Join( Futures&& futures, void ( *take )( boost::future<void>&& future ),
+/// Calls `finish` with the futures once every one is ready and `look` has seen it.
+void Join( Futures&& futures, void ( *look )( boost::future<void>& future ),
     std::function<void( Futures&& )> finish )
 {
     const Share own{ MakeShared<Context>() };
     own.context->pending = int( futures.size() ) + 1;
     own.context->finish = std::move( finish );
-    for ( boost::future<void>& f : futures )
+    own.context->futures = std::move( futures );
+    for ( boost::future<void>& place : own.context->futures )
     {
+        boost::future<void> f = std::move( place );
         VORL_ASSERT( f.valid() );
         if ( !f.valid() )
             f = boost::make_ready_future();
-        f = f.then( boost::launch::sync,
-            [context = own.context, take]( boost::future<void> ready )
+        // The future itself goes back to its place: that of the continuation is ready only after the count.
+        f.then( boost::launch::sync,
+            [context = own.context, look, &place]( boost::future<void> ready )
             {
                 const Share share{ context };
-                take( std::move( ready ) );
+                place = std::move( ready );
+                look( place );
             } );
     }
-    own.context->futures = std::move( futures );
 }
 } // namespace
 
@@ -64,7 +67,7 @@ boost::future<Futures> CollectAll( Futures&& futures )
 {
     const auto promise = MakeShared<boost::promise<Futures>>();
     Join(
-        std::move( futures ), []( boost::future<void>&& future ) { future.get(); },
+        std::move( futures ), []( boost::future<void>& ) {},
         [promise]( Futures&& ready ) { promise->set_value( std::move( ready ) ); } );
     return promise->get_future();
 }
@@ -72,7 +75,9 @@ boost::future<Futures> CollectAll( Futures&& futures )
 boost::future<void> Collect( Futures&& futures )
 {
     const auto promise = MakeShared<boost::promise<void>>();
-    Join( std::move( futures ), &WaitAndReport, [promise]( Futures&& ) { promise->set_value(); } );
+    Join(
+        std::move( futures ), []( boost::future<void>& future ) { WaitAndReport( std::move( future ) ); },
+        [promise]( Futures&& ) { promise->set_value(); } );
     return promise->get_future();
 }
 

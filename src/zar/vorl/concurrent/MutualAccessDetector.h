@@ -29,7 +29,9 @@ public:
     void LeaveExclusive()
     {
         VORL_ASSERT( m_sharedCounter == 0 );
-        const bool success = m_exclusiveFlag.exchange( false );
+        // No exchange, which takes long: entering has reported whoever overlaps.
+        const bool success = m_exclusiveFlag;
+        m_exclusiveFlag.store( false, std::memory_order_release );
         VORL_ASSERT( success );
     }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <optional>
 
 #include <vorl/base/Vector.h>
 #include <vorl/memory/SharedPtr.h>
@@ -11,16 +12,23 @@
 namespace Vorl
 {
 
-/// Functions that want to know of a change, called in the order in which they were added.
+template<class Signature>
+class CallbackList;
+
+/// Functions that want to know of something, called in the order in which they were added:
+///
+///     CallbackList<bool( int )> clicked;
+///     clicked.Add( []( int button ) { return button == 0; } );
+///     const bool isTaken = clicked.Call( 0 ).value_or( false );
 ///
 /// They are called under the list's lock, so that a function is not running any more once another thread
 /// has removed it. A function may add and remove entries itself and start another round: what was removed
 /// is not called any more, what was added is called from the next round on.
-template<class... Arguments>
-class CallbackList
+template<class Result, class... Arguments>
+class CallbackList<Result( Arguments... )>
 {
 public:
-    using Callback = std::function<void( Arguments... )>;
+    using Callback = std::function<Result( Arguments... )>;
 
     /// Returns the id under which the function can be removed.
     std::uint32_t Add( Callback callback )
@@ -53,9 +61,23 @@ public:
         return m_entries.empty();
     }
 
-    /// Passes every function to `call`, which calls it with the arguments as they are at that moment.
-    template<class Call>
-    void ForEach( Call call )
+    /// Calls them all. Where they have results, it answers the last one: nothing when none was called.
+    auto Call( Arguments... arguments )
+    {
+        if constexpr ( std::is_void_v<Result> )
+            ForEach( [&]( const Callback& callback ) { callback( arguments... ); } );
+        else
+        {
+            std::optional<Result> last;
+            ForEach( [&]( const Callback& callback ) { last = callback( arguments... ); } );
+            return last;
+        }
+    }
+
+    /// Passes every function to `call`, which calls it with the arguments as they are at that moment, and has
+    /// each result.
+    template<class Caller>
+    void ForEach( Caller call )
     {
         const std::lock_guard lock( m_mutex );
         const std::uint32_t lastId = m_lastId;

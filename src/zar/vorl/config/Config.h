@@ -13,7 +13,7 @@ namespace Vorl
 class Config
 {
 public:
-    using Listeners = CallbackList<UtfStringView, UtfStringView>;
+    using Listeners = CallbackList<void( UtfStringView, UtfStringView )>;
 
     /// Tells the listeners the name and the value, then stores the value.
     void Set( UtfStringView name, UtfStringView value );

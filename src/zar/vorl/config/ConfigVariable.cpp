@@ -133,6 +133,13 @@ bool ConfigVariable<T>::SetFromString( UtfStringView text )
 }
 
 template<class T>
+bool ConfigVariable<T>::HasValue( UtfStringView text ) const
+{
+    T value{};
+    return ReadSetting( text, value ) && !Differ( value, Get() );
+}
+
+template<class T>
 UtfString ConfigVariable<T>::ToString() const
 {
     return WriteSetting( Get(), ' ' );

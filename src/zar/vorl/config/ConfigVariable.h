@@ -23,7 +23,7 @@ template<class T>
 class ConfigVariable final : public ConfigVariableBase
 {
 public:
-    using Callbacks = CallbackList<const T&>;
+    using Callbacks = CallbackList<void( const T& )>;
     using Value = std::conditional_t<std::is_arithmetic_v<T>, std::atomic<T>, GuardedValue<T>>;
 
     ConfigVariable( const char* name, std::uint64_t flags, T defaultValue,
@@ -47,6 +47,7 @@ public:
     }
 
     bool SetFromString( UtfStringView text ) override;
+    bool HasValue( UtfStringView text ) const override;
     UtfString ToString() const override;
     UtfString DefaultToString() const override;
 

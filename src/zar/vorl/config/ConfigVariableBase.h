@@ -37,6 +37,10 @@ public:
     /// False when the text cannot be read, which changes nothing. The configuration is not told.
     virtual bool SetFromString( UtfStringView text ) = 0;
 
+    /// Whether SetFromString would read the present value from the text.
+    virtual bool HasValue( UtfStringView text ) const = 0;
+
+    /// For people to read: the components of a vector stand between blanks, not commas.
     virtual UtfString ToString() const = 0;
     virtual UtfString DefaultToString() const = 0;
     virtual void ResetToDefault() = 0;

@@ -21,6 +21,12 @@ void Database::Set( UtfStringView key, ValueVariant value )
     m_keys.push_back( key );
 }
 
+const ValueVariant* Database::FindValueByHash( StringHash key ) const
+{
+    const auto found = std::find( m_hashes.begin(), m_hashes.end(), key.GetHash() );
+    return found == m_hashes.end() ? nullptr : &m_values[found - m_hashes.begin()];
+}
+
 bool Database::RemoveKey( UtfStringView key )
 {
     const std::size_t index = FindIndex( key );

@@ -30,6 +30,16 @@ public:
         return index == m_keys.size() ? nullptr : std::get_if<T>( &m_values[index] );
     }
 
+    /// For those who keep only the hash of a key: its value of whatever type, or null. Of two keys that share a
+    /// hash, the older one is found.
+    const ValueVariant* FindValueByHash( StringHash key ) const;
+
+    template<class T>
+    const T* FindByHash( StringHash key ) const
+    {
+        return std::get_if<T>( FindValueByHash( key ) );
+    }
+
     template<class T>
     bool Has( UtfStringView key ) const
     {

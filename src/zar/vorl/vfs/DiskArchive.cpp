@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <mutex>
 
 #include <fcntl.h>
@@ -77,6 +78,14 @@ int OpenBelow( int folder, const UtfString& path )
     return isUnknown ? OpenPartByPart( folder, path ) : file;
 }
 
+/// The same folder whatever the working directory becomes.
+UtfString MakeAbsolute( const UtfString& folder )
+{
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::absolute( folder.c_str(), error );
+    return error ? folder : UtfString( path.c_str() );
+}
+
 VfsReadResult ReadFile( int file, std::uint64_t offset, const VfsArchive::Destination& destination )
 {
     constexpr VfsReadResult cFailed{ { VfsState::Done, VfsError::ReadFailed } };
@@ -110,7 +119,7 @@ struct DiskArchive::Changes
 };
 
 DiskArchive::DiskArchive( UtfStringView folder )
-    : m_folder( ( folder.empty() ? UtfString( "." ) : ToSystemPath( folder ) ) + "/." )
+    : m_folder( MakeAbsolute( folder.empty() ? UtfString( "." ) : ToSystemPath( folder ) ) + "/." )
 {
 }
 
@@ -122,13 +131,13 @@ DiskArchive::~DiskArchive()
 
 void DiskArchive::Mounted( const VfsMount& mount )
 {
-    VORL_ASSERT( m_handle == -1 );
-    if ( m_handle != -1 )
+    VORL_ASSERT( !m_isMounted );
+    if ( std::exchange( m_isMounted, true ) )
         return; // its files stay where they are
     m_prefix = mount.path;
     AppendPath( m_prefix, "x" );
     m_prefix.resize( m_prefix.size() - 1 );
-    m_handle = open( m_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC );
+    OpenFolder();
     if ( m_handle == -1 )
     {
         Assert( Message( "ERROR: unable to mount: ", m_folder.View(), ": ", std::strerror( errno ) ) );
@@ -137,6 +146,30 @@ void DiskArchive::Mounted( const VfsMount& mount )
     VfsDirView files = Scan();
     const std::lock_guard lock( m_mutex );
     m_files = std::move( files );
+}
+
+bool DiskArchive::IsFolderReplaced() const
+{
+    struct stat named, opened;
+    if ( stat( m_folder.c_str(), &named ) != 0 )
+        return m_handle != -1;
+    return fstat( m_handle, &opened ) != 0 || named.st_dev != opened.st_dev || named.st_ino != opened.st_ino;
+}
+
+void DiskArchive::OpenFolder()
+{
+    const std::lock_guard lock( m_mutex );
+    if ( m_handle != -1 )
+        close( m_handle );
+    m_handle = open( m_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC );
+}
+
+bool DiskArchive::CanBeListed( UtfStringView path ) const
+{
+    if ( path.find( '\\', m_folder.size() ) == UtfStringView::npos )
+        return true;
+    LogWithLocation( Message( "Warning: a file with a backslash in its path is left out: ", path ) );
+    return false;
 }
 
 VfsDirView DiskArchive::Scan()
@@ -157,8 +190,7 @@ VfsDirView DiskArchive::Scan()
             LogWithLocation( Message(
                 "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) ) );
         }
-        // A name with the engine's separator would be found as another path.
-        if ( entry->fts_info == FTS_F && path.find( '\\', m_folder.size() ) == UtfStringView::npos &&
+        if ( entry->fts_info == FTS_F && CanBeListed( path ) &&
              !files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) ) )
             Assert( Message( "ERROR: another file has the same hash: ", path ) );
     }
@@ -182,15 +214,12 @@ bool DiskArchive::Read(
 
 VfsReadResult DiskArchive::ReadNow( UtfStringView path, std::uint64_t offset, const Destination& destination )
 {
-    UtfString name;
-    {
-        const std::shared_lock lock( m_mutex );
-        const UtfString* listed = m_files.FindName( path );
-        if ( !listed )
-            return cVfsNotFound;
-        name = ToSystemPath( listed->View().substr( m_prefix.size() ) );
-    }
-    const FileHandle file( OpenBelow( m_handle, name ) );
+    std::shared_lock lock( m_mutex );
+    const UtfString* listed = m_files.FindName( path );
+    if ( !listed )
+        return cVfsNotFound;
+    const FileHandle file( OpenBelow( m_handle, ToSystemPath( listed->View().substr( m_prefix.size() ) ) ) );
+    lock.unlock();
     return file == -1 ? cVfsNotFound : ReadFile( file, offset, destination );
 }
 
@@ -198,6 +227,8 @@ void DiskArchive::FindChanges( const Vector<UtfString>& files, Changes& changes 
 {
     for ( const UtfString& path : files )
     {
+        if ( !CanBeListed( path ) )
+            continue;
         const UtfString name = ToNativePath( m_prefix + path.View().substr( m_folder.size() + 1 ) );
         const VfsFileMetaData* listed = m_files.Find( name );
         struct stat status;
@@ -225,7 +256,13 @@ void DiskArchive::FindChanges( const VfsDirView& files, Changes& changes ) const
 
 void DiskArchive::Update()
 {
-    const FolderWatcher::Changes found = m_watcher.Take();
+    FolderWatcher::Changes found = m_watcher.Take();
+    // No watch tells of a folder that comes, or of a link or parent that is exchanged.
+    if ( m_isMounted && IsFolderReplaced() )
+    {
+        OpenFolder();
+        found.foldersChanged = true;
+    }
     if ( found.files.empty() && !found.foldersChanged )
         return;
 

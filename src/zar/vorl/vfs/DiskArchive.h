@@ -10,7 +10,8 @@ namespace Vorl
 {
 
 /// A folder of the disk with all that is below it. Its files are known by the path that it is mounted at and
-/// their path in the folder. Files that are written, added and removed are noticed.
+/// their path in the folder. Files that are written, added and removed are noticed, and so is
+/// another folder that takes the place of this one. A file with a "\" in its path is left out, with a warning.
 ///
 /// Nothing outside of the folder can be reached through it: only files that it has listed are opened, and
 /// symbolic links are neither listed nor followed.
@@ -35,6 +36,13 @@ public:
 private:
     struct Changes;
 
+    /// Whether the folder's path leads elsewhere than to the folder that is open; either may be none.
+    bool IsFolderReplaced() const;
+    void OpenFolder();
+
+    /// False, after a warning, for a path with the engine's separator: it would be taken for another one.
+    bool CanBeListed( UtfStringView path ) const;
+
     /// Lists the folder anew, and watches what is there.
     VfsDirView Scan();
     void FindChanges( const Vector<UtfString>& files, Changes& changes ) const;
@@ -42,9 +50,10 @@ private:
 
     const UtfString m_folder; ///< the system's path, ending in "/."
     int m_handle = -1;        ///< of the folder
-    UtfString m_prefix;       ///< what stands before a file's path in the folder
+    bool m_isMounted = false;
+    UtfString m_prefix; ///< what stands before a file's path in the folder
     FolderWatcher m_watcher;
-    std::shared_mutex m_mutex; ///< guards m_files against readers on other threads
+    std::shared_mutex m_mutex; ///< guards m_handle and m_files against readers on other threads
     VfsDirView m_files;
 };
 

@@ -11,6 +11,7 @@
 #include <OgreMesh.h>
 #include <OgreSkeleton.h>
 #include <OgreSubMesh.h>
+#include <contrib/ogre/lock/OgreLock.h>
 #include <fcntl.h>
 #include <unistd.h>
 #include <vorl/io/NativeFilePosix.h>
@@ -178,6 +179,7 @@ private:
 
     void BuildModel( std::uint32_t node, const std::string& file )
     {
+        const Vorl::OgreLock lock;
         const bool isSkinned = std::ranges::any_of( m_scene.nodes[node].meshes,
             [&]( std::uint32_t mesh ) { return !m_scene.meshes[mesh].influences.empty(); } );
         std::optional<Rig> rig;

@@ -258,7 +258,10 @@ std::vector<char> CookCollision( const PlacedScene& scene, std::uint32_t node )
         const Fbx::Mesh& mesh = scene.meshes[index];
         const std::uint32_t first = std::uint32_t( points.size() );
         for ( const Fbx::Vector3& position : mesh.positions )
-            points.push_back( ToArray( place.points * Ogre::Vector3( position.data() ) ) );
+        {
+            const Ogre::Vector3 point = place.points * Ogre::Vector3( position.data() );
+            points.push_back( { point.x, point.y, point.z } );
+        }
         for ( std::size_t i = 0; i < mesh.indices.size(); i += 3 )
         {
             const auto [a, b, c] = GetTriangle( mesh, i, place );
