@@ -1,9 +1,10 @@
 #include <benchmark/benchmark.h>
 
+#include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/reflection/ContainerTypes.h>
-#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/world/FileComponents.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
 
@@ -33,7 +34,26 @@ struct Label
     static void Describe( TypeBuilder<Label>& type ) { type.Field( "text", &Label::text ); }
 };
 
-const bool s_filed = FileTypes<Velocity, Health, Label>();
+struct ShieldDesc
+{
+    int strength = 0;
+
+    static void Describe( TypeBuilder<ShieldDesc>& type ) { type.Field( "strength", &ShieldDesc::strength ); }
+};
+
+struct Shield
+{
+    int left = 0;
+
+    void Unpack( const ShieldDesc& description ) { left = description.strength; }
+
+    void Pack( ShieldDesc& description ) const { description.strength = left; }
+
+    static void Describe( TypeBuilder<Shield>& type ) { type.Field( "left", &Shield::left ); }
+};
+
+const bool s_filed = FileTypes<ShieldDesc>() &&
+                     FileComponents<Velocity, Health, Label, DescribedComponentManager<Shield, ShieldDesc>>();
 
 SharedPtr<EntityBlueprint> MakeBlueprint()
 {
@@ -42,6 +62,7 @@ SharedPtr<EntityBlueprint> MakeBlueprint()
     blueprint->m_template.AddComponent<Velocity>()->value = { 1, 2, 3 };
     blueprint->m_template.AddComponent<Health>()->points = 50;
     blueprint->m_template.AddComponent<Label>()->text = "Ship";
+    blueprint->m_template.AddComponent<ShieldDesc>()->strength = 5;
     return blueprint;
 }
 
@@ -53,9 +74,6 @@ void Measure( benchmark::State& state, Spawn spawn )
     constexpr int cBatch = 1000;
     const SharedPtr<EntityBlueprint> blueprint = MakeBlueprint();
     World world;
-    world.RegisterComponent<Velocity>();
-    world.RegisterComponent<Health>();
-    world.RegisterComponent<Label>();
     for ( int i = 0; i < 50 * cBatch; ++i )
         spawn( world, blueprint );
     Vector<Entity> entities;
@@ -80,7 +98,7 @@ void CreateByHand( benchmark::State& state )
         []( World& world, const SharedPtr<EntityBlueprint>& )
         {
             return world.GetStore().CreateEntityWith(
-                TransformComponent(), Velocity{ { 1, 2, 3 } }, Health{ 50 }, Label{ "Ship" } );
+                TransformComponent(), Velocity{ { 1, 2, 3 } }, Health{ 50 }, Label{ "Ship" }, Shield{ 5 } );
         } );
 }
 

@@ -87,22 +87,8 @@ constexpr int cTransformCount = 100'000;
 /// Moves everything on the workers, as systems do.
 void Move( World& world )
 {
-    world.GetStore().VisitStorageGroups( world.GetSignature<TransformComponent>(), {},
-        []( DefaultEcsGroup& group )
-        {
-            parallel_for(
-                0, group.GetPageCount(),
-                [&]( int page )
-                {
-                    group.VisitPages<TransformComponent>( page, page + 1,
-                        []( int count, const Entity*, TransformComponent* transforms )
-                        {
-                            for ( int i = 0; i < count; ++i )
-                                transforms[i].local.position.x += 1;
-                        } );
-                },
-                GetDefaultTaskExecutor() );
-        } );
+    world.VisitParallel<TransformComponent>(
+        []( Entity, TransformComponent& transform ) { transform.local.position.x += 1; } );
 }
 
 // The world transforms of entities of which the given share hangs under others, and all of which move.
@@ -149,6 +135,42 @@ void PlainTransforms( benchmark::State& state )
     state.SetItemsProcessed( state.iterations() * cTransformCount );
 }
 
+/// Looks components up through the world, which checks the access, or through its store.
+template<bool isThroughWorld>
+void LookUp( benchmark::State& state )
+{
+    World world;
+    Vector<Entity> entities( 1000 );
+    for ( Entity& ent : entities )
+        world.AddComponent<TransformComponent>( ent = world.CreateEntity() );
+    for ( auto _ : state )
+        for ( const Entity ent : entities )
+            benchmark::DoNotOptimize( isThroughWorld
+                                          ? world.GetComponent<const TransformComponent>( ent )
+                                          : world.GetStore().GetComponent<const TransformComponent>( ent ) );
+    state.SetItemsProcessed( state.iterations() * entities.size() );
+}
+
+BENCHMARK( LookUp<false> );
+BENCHMARK( LookUp<true> );
+
+// The time for each child stays the same however many there are.
+void RemoveParent( benchmark::State& state )
+{
+    World world;
+    for ( auto _ : state )
+    {
+        state.PauseTiming();
+        const Entity parent = world.CreateEntity();
+        for ( int i = 0; i < state.range( 0 ); ++i )
+            world.AttachToParent( world.CreateEntity(), parent );
+        state.ResumeTiming();
+        world.RemoveEntity( parent );
+    }
+    state.SetItemsProcessed( state.iterations() * state.range( 0 ) );
+}
+
+BENCHMARK( RemoveParent )->Arg( 2'000 )->Arg( 200'000 )->Unit( benchmark::kMillisecond );
 BENCHMARK( Frame )->Arg( 0 )->Arg( 1 )->UseRealTime()->Unit( benchmark::kMicrosecond );
 BENCHMARK( PlainParallelLoop )->UseRealTime()->Unit( benchmark::kMicrosecond );
 BENCHMARK( SendThroughCommandBuffer )->Arg( 1 )->Arg( 8 )->UseRealTime()->Unit( benchmark::kMicrosecond );

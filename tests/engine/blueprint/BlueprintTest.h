@@ -13,6 +13,7 @@
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/vfs/DiskArchive.h>
 #include <vorl/vfs/Vfs.h>
+#include <vorl/world/FileComponents.h>
 
 namespace Vorl
 {
@@ -43,7 +44,8 @@ struct NoComponent
     static void Describe( TypeBuilder<NoComponent>& ) {}
 };
 
-inline const bool g_testTypesFiled = FileTypes<Points, LabelComponent, Armor, NoComponent>();
+inline const bool g_testTypesFiled =
+    FileTypes<Armor, NoComponent>() && FileComponents<LabelComponent, Points>();
 
 /// A folder with blueprint files and the resource manager that knows them. The manager is the process's own:
 /// each test needs names of its own.
@@ -59,12 +61,13 @@ struct BlueprintTest : testing::Test
     ~BlueprintTest() override { ResourceManager::Instance()->Shutdown(); }
 
     /// Writes a file and waits until it is known.
-    void Write( const std::string& name, const std::string& text )
+    template<class ResourceType = EntityBlueprint>
+    void Write( const std::string& name, const std::string& text, const char* extension = ".blueprint" )
     {
         std::ofstream( folder / ".saved" ) << text;
-        std::filesystem::rename( folder / ".saved", folder / ( name + ".blueprint" ) );
+        std::filesystem::rename( folder / ".saved", folder / ( name + extension ) );
         while (
-            !ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<EntityBlueprint>() ) )
+            !ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<ResourceType>() ) )
             std::this_thread::yield();
     }
 

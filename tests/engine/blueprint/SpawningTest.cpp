@@ -19,6 +19,8 @@ namespace
 struct Sprite
 {
     const char* image = nullptr;
+
+    static void Describe( TypeBuilder<Sprite>& type ) { type.Flags( TF_NO_LAYOUT_CHECK ); }
 };
 
 struct SpriteDesc
@@ -28,27 +30,28 @@ struct SpriteDesc
     static void Describe( TypeBuilder<SpriteDesc>& type ) { type.Field( "image", &SpriteDesc::image ); }
 };
 
-const bool s_typesFiled = FileTypes<SpriteDesc>();
-
 class SpriteManager final : public ComponentManagerBase
 {
 public:
+    using Component = Sprite;
+
     void OnRegistered( World& world ) override { RegisterDescription<Sprite, SpriteDesc>( world, *this ); }
 
     void Pack( const World& world, Entity ent, EntityTemplate& target )
     {
-        const Sprite* const sprite = const_cast<World&>( world ).GetComponent<const Sprite>( ent );
+        const Sprite* const sprite = world.GetComponent<Sprite>( ent );
         target.AddComponent<SpriteDesc>()->image = int( sprite->image - cImages );
     }
 
     void Unpack( World& world, Entity ent, const EntityTemplate& source )
     {
-        world.GetOrCreateComponent<Sprite>( ent )->image =
-            cImages + source.FindComponent<SpriteDesc>()->image;
+        world.GetComponent<Sprite>( ent )->image = cImages + source.FindComponent<SpriteDesc>()->image;
     }
 
     static constexpr char cImages[] = "0123456789";
 };
+
+const bool s_filed = FileTypes<SpriteDesc>() && FileComponents<SpriteManager>();
 
 } // namespace
 
@@ -58,9 +61,6 @@ struct SpawningTest
 {
     SpawningTest()
     {
-        world.RegisterComponent<LabelComponent>();
-        world.RegisterComponent<Points>();
-        world.RegisterComponent<Sprite>( MakeShared<SpriteManager>() );
         world.AddListener( *this );
         blueprint->m_template.AddComponent<Points>()->points = 1;
     }
@@ -109,6 +109,8 @@ TEST_F( SpawningTest, EntitiesGetWhatTheirTemplateAndItsBasesHave )
     derived->m_template.AddComponent<Armor>(); // which this world does not know
     const Entity ent = SpawnFromBlueprint( world, derived, place );
 
+    EXPECT_THAT(
+        reports.TakeAssertions(), ElementsAre( testing::HasSubstr( "holds `Armor`" ) ) ); // only once
     EXPECT_EQ( announced, "Transform Label Points " );
     EXPECT_EQ( spawned, std::vector{ ent } );
     EXPECT_EQ( GetPosition( ent ), place.position );

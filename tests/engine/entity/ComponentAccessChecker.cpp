@@ -90,6 +90,26 @@ TEST_F( ComponentAccessCheckerTest, GrantsWhatASystemClaims )
         Texts{ "[ERROR] No access rights to read components ( global lock ) : Points," } );
 }
 
+TEST_F( ComponentAccessCheckerTest, JudgesOneComponentAsItsMask )
+{
+    const User system( "Mover", {}, {} );
+    for ( int given = 0; given < 16; ++given )
+    {
+        const auto maskIf = [&]( int bit ) { return given & bit ? m_label : ComponentMask(); };
+        ComponentAccessChecker checker( m_store );
+        checker.SetThreadLocalAccess( maskIf( 1 ) );
+        checker.SetThreadLocalReadAccess( maskIf( 2 ) );
+        checker.LockGlobalReadWriteMask( maskIf( 4 ), system );
+        checker.LockGlobalReadMask( maskIf( 8 ) );
+        checker.CheckReadAccess( m_label );
+        checker.CheckWriteAccess( m_label );
+        const Texts expected = m_reports.TakeAssertions();
+        for ( const bool isWrite : { false, true } )
+            checker.CheckAccess( m_store.GetComponentId<Label>(), isWrite );
+        EXPECT_EQ( m_reports.TakeAssertions(), expected ) << given;
+    }
+}
+
 TEST_F( ComponentAccessCheckerTest, FindsSystemsThatCollide )
 {
     const User first( "First", {}, m_points | m_label );

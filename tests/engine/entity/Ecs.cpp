@@ -131,8 +131,10 @@ TEST_F( EcsTest, TellsWhereComponentsGo )
     const Entity other = m_store.CreateEntityWith( Points{ 2 }, Label() );
     std::vector<void*> places;
     m_store.RequireComponentManager<Points>().m_movedCallbacks.Add(
-        [&]( Entity, void* from, void* to ) {
-            places = { from, to };
+        [&]( Entity moved, void* from, void* to )
+        {
+            if ( moved == ent )
+                places = { from, to };
         } );
     bool wasThere = false;
     m_store.GetRemovedCallbacks<Label>().Add(
@@ -256,6 +258,16 @@ TEST_F( EcsTest, TellsSharedValuesApart )
         [&]( DefaultEcsGroup& group ) { count += group.GetEntityCount(); },
         { SharedComponentHash{ GetTypeHash<Points>(), 1 } } );
     EXPECT_EQ( count, 1 );
+
+    SharedComponentHashes both{ { GetTypeHash<Points>(), 2 }, { GetTypeHash<Label>(), 1 } };
+    for ( int order = 0; order < 2; ++order, std::swap( both[0], both[1] ) )
+    {
+        count = 0;
+        m_store.VisitStorageGroups(
+            m_store.BuildComponentSignature<Tag>(), {},
+            [&]( DefaultEcsGroup& group ) { count += group.GetEntityCount(); }, both );
+        EXPECT_EQ( count, 1 );
+    }
 }
 
 } // namespace

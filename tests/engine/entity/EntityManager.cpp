@@ -60,7 +60,7 @@ TEST( EntityManager, KeepsTheOrderOfFreeIndices )
         manager.CreateEntityWithId( id );
     for ( const std::uint32_t index : { 0, 2, 4, 5 } )
         EXPECT_EQ( manager.CreateEntity(), Entity( index, 1 ) );
-    EXPECT_EQ( manager.CreateEntity().GetIndex(), 5001u );
+    EXPECT_EQ( manager.CreateEntity(), Entity( 6, 1 ) );
 }
 
 TEST( EntityManager, RunsOutOfIndices )
@@ -69,6 +69,8 @@ TEST( EntityManager, RunsOutOfIndices )
     EntityManager manager;
     const Entity last( Entity::cMaxCount - 1, 0 );
     manager.CreateEntityWithId( last );
+    for ( std::uint32_t index = 0; index < last.GetIndex() - 1024; ++index ) // those that were skipped
+        ASSERT_TRUE( manager.CreateEntity().IsValid() );
     EXPECT_FALSE( manager.CreateEntity().IsValid() );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: entity index overflow!" } );
     EXPECT_TRUE( manager.IsAlive( last ) );

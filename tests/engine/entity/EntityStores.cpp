@@ -1,100 +1,14 @@
 #include <atomic>
-#include <map>
-#include <optional>
 #include <random>
 #include <thread>
 
-#include <gtest/gtest.h>
-
-#include <engine/entity/TestComponents.h>
-#include <support/ReportRecorder.h>
-#include <vorl/data/PTree.h>
-#include <vorl/io/MemoryStream.h>
-#include <vorl/serialization/BinarySerializer.h>
-#include <vorl/serialization/TextSerializer.h>
+#include <engine/entity/EntityStoreTest.h>
 
 // What both forms of store have in common.
 namespace Vorl
 {
 namespace
 {
-
-/// What an entity should have.
-struct Expected
-{
-    std::optional<int> points;
-    std::optional<UtfString> label;
-    std::optional<double> aligned;
-    bool tag = false;
-
-    bool IsEmpty() const { return !points && !label && !aligned && !tag; }
-};
-
-using Model = std::map<Entity, Expected>;
-
-template<class Component, class Value>
-void ExpectComponent(
-    const EcsBase& store, Entity ent, Value Component::*member, const std::optional<Value>& value )
-{
-    const Component* const component = store.GetComponent<Component>( ent );
-    ASSERT_EQ( component != nullptr, value.has_value() );
-    if ( component )
-    {
-        EXPECT_EQ( component->*member, *value );
-        EXPECT_EQ( std::uintptr_t( component ) % alignof( Component ), 0u );
-    }
-}
-
-void ExpectEntities( const EcsBase& store, const Model& model )
-{
-    Vector<Entity> live;
-    store.CollectLiveEntities( live );
-    std::size_t expectedCount = 0;
-    for ( const auto& [ent, expected] : model )
-    {
-        expectedCount += !expected.IsEmpty();
-        ExpectComponent( store, ent, &Points::points, expected.points );
-        ExpectComponent( store, ent, &Label::text, expected.label );
-        ExpectComponent( store, ent, &Aligned::value, expected.aligned );
-        EXPECT_EQ( store.GetComponent<Tag>( ent ) != nullptr, expected.tag );
-    }
-    EXPECT_EQ( live.size(), expectedCount );
-    EXPECT_TRUE( std::ranges::is_sorted( live, {}, &Entity::GetIndex ) );
-}
-
-template<class Store>
-class EntityStore : public testing::Test
-{
-protected:
-    EntityStore() { RegisterTestComponents( m_store ); }
-
-    Entity MakeEntity( int points )
-    {
-        const Entity ent = m_store.CreateEntity();
-        m_store.template CreateComponent<Points>( ent )->points = points;
-        return ent;
-    }
-
-    /// The store as bytes.
-    MemoryStream Save()
-    {
-        MemoryStream stream;
-        BinarySerializer( stream, SerializationArchive::Mode::Writing ).SerializeValue( m_store );
-        return stream;
-    }
-
-    static bool Load( MemoryStream& stream, Store& store )
-    {
-        stream.Seek( 0, SeekOrigin::Start );
-        return BinarySerializer( stream, SerializationArchive::Mode::Reading ).SerializeValue( store );
-    }
-
-    ReportRecorder m_reports;
-    Store m_store;
-};
-
-using Stores = testing::Types<Ecs, LinearEcs>;
-TYPED_TEST_SUITE( EntityStore, Stores );
 
 TYPED_TEST( EntityStore, KeepsComponentsThroughAnyChanges )
 {
@@ -167,6 +81,18 @@ TYPED_TEST( EntityStore, KeepsComponentsThroughAnyChanges )
     ExpectEntities( store, model );
 }
 
+TYPED_TEST( EntityStore, TellsWhoTakesThePlaceOfOneThatGoes )
+{
+    TypeParam& store = this->m_store;
+    const Entity first = this->MakeEntity( 1 );
+    const Entity last = this->MakeEntity( 2 );
+    void* kept = store.template GetComponent<Points>( last );
+    store.template RequireComponentManager<Points>().m_movedCallbacks.Add(
+        [&]( Entity ent, void* from, void* to ) { kept = ent == last && from == kept ? to : nullptr; } );
+    store.RemoveEntity( first );
+    EXPECT_EQ( kept, store.template GetComponent<Points>( last ) );
+}
+
 /// Components change their places when others go, and when their entity gets more.
 TYPED_TEST( EntityStore, DestroysWhatItConstructs )
 {
@@ -206,20 +132,6 @@ TYPED_TEST( EntityStore, CreatesEntitiesOnAllThreads )
             } );
     threads.clear();
     EXPECT_EQ( this->m_store.CreateEntity().GetIndex(), std::uint32_t( cThreads * cEach ) );
-}
-
-TYPED_TEST( EntityStore, IsStoredAsText )
-{
-    const Entity ent = this->MakeEntity( 5 );
-    this->m_store.template CreateComponent<Tag>( ent );
-    this->m_store.template CreateComponent<Unsaved>( ent );
-    PTree tree;
-    TextSerializer( tree, SerializationArchive::Mode::Writing ).Serialize( "store", this->m_store );
-    TypeParam loaded;
-    EXPECT_TRUE( TextSerializer( tree ).Serialize( "store", loaded ) );
-    ExpectEntities( loaded, { { ent, { .points = 5, .tag = true } } } );
-    EXPECT_TRUE( loaded.template IsComponentRegistered<Unsaved>() );
-    EXPECT_FALSE( loaded.template GetComponent<Unsaved>( ent ) );
 }
 
 TYPED_TEST( EntityStore, TellsOfEveryChange )
@@ -319,80 +231,6 @@ TYPED_TEST( EntityStore, TakesForeignHandles )
     store.CreateEntityWithId( Entity( 2999, 4 ) );
     store.CreateEntityWithId( Entity() );
     EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "id.IsValid()" } );
-}
-
-/// A saved store is cut off, and its bytes changed, everywhere. Whatever comes of it, nothing is damaged.
-TYPED_TEST( EntityStore, SurvivesBrokenFiles )
-{
-    for ( int i = 0; i < 3; ++i )
-        this->m_store.template CreateComponent<Label>( this->MakeEntity( i ) );
-    const MemoryStream saved = this->Save();
-    const std::int64_t size = const_cast<MemoryStream&>( saved ).GetSize();
-    const auto load = [&]( std::int64_t length, std::int64_t changed, char value )
-    {
-        MemoryStream stream;
-        stream.Write( saved.GetData(), length );
-        if ( changed >= 0 )
-            stream.GetData()[changed] = value;
-        TypeParam store;
-        RegisterTestComponents( store );
-        const Entity present = store.CreateEntityWithId( Entity( 100, 0 ) );
-        store.template CreateComponent<Points>( present )->points = 77;
-        const bool isLoaded = this->Load( stream, store );
-        ExpectComponent( store, present, &Points::points, std::optional( 77 ) );
-        Vector<Entity> entities;
-        store.CollectLiveEntities( entities );
-        EXPECT_TRUE( isLoaded || entities.size() == 1 );
-        for ( const Entity ent : entities )
-            EXPECT_TRUE( store.RemoveEntity( ent ) );
-        return isLoaded;
-    };
-    EXPECT_TRUE( load( size, -1, 0 ) );
-    for ( std::int64_t length = 0; length < size; ++length )
-        EXPECT_FALSE( load( length, -1, 0 ) ) << length;
-    for ( std::int64_t place = 0; place < size; ++place )
-        for ( const char value : { '\0', '\x01', '\x7f', '\xff' } )
-            load( size, place, value );
-    this->m_reports.TakeAssertions();
-}
-
-/// Files that hold more than a store call it between their other values.
-TYPED_TEST( EntityStore, StandsAmongOtherValues )
-{
-    const Entity ent = this->MakeEntity( 5 );
-    MemoryStream stream;
-    BinarySerializer writer( stream, SerializationArchive::Mode::Writing );
-    int before = 1;
-    int behind = 2;
-    writer.Serialize( "before", before );
-    EXPECT_TRUE( this->m_store.Save( writer ) );
-    const std::int64_t end = stream.GetSize();
-    writer.Serialize( "behind", behind );
-
-    const auto load = [&]( std::int64_t length )
-    {
-        MemoryStream part;
-        part.Write( stream.GetData(), length );
-        part.Seek( 0, SeekOrigin::Start );
-        BinarySerializer reader( part, SerializationArchive::Mode::Reading );
-        reader.Serialize( "before", behind );
-        TypeParam store;
-        RegisterTestComponents( store );
-        store.CreateEntityWithId( ent );
-        store.template CreateComponent<Tag>( ent );
-        const bool isLoaded = store.Load( reader );
-        if ( isLoaded )
-            reader.Serialize( "behind", behind );
-        // An entity that was there gets what was saved of it, or keeps what it had.
-        EXPECT_TRUE( store.template GetComponent<Tag>( ent ) );
-        EXPECT_EQ( store.template GetComponent<Points>( ent ) != nullptr, isLoaded );
-        return isLoaded;
-    };
-    EXPECT_TRUE( load( stream.GetSize() ) );
-    EXPECT_EQ( behind, 2 );
-    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 1u ); // that the entity is there already
-    EXPECT_FALSE( load( end - 1 ) );
-    EXPECT_EQ( this->m_reports.TakeAssertions().size(), 2u );
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 #include <vorl/event/EntityEventQueueRegistry.h>
 #include <vorl/event/EventNode.h>
 
-#include <gtest/gtest.h>
+#include <thread>
+
+#include <gmock/gmock.h>
 
 #include <support/ReportRecorder.h>
 
@@ -175,21 +177,133 @@ TEST( EventBus, HandlersMayComeAndGoWhileTheyAreCalled )
     EXPECT_EQ( notes.Take(), "new2 stays2 " );
 }
 
-TEST( EventBus, AHandlerThatThrowsLeavesTheOtherEventsWaiting )
+TEST( EventBus, AHandlerThatThrowsKeepsNobodyWaiting )
+{
+    ReportRecorder reports;
+    SystemEventBus bus;
+    SystemNode node;
+    node.Connect( bus );
+    node.Subscribe<Damage>( []( const Damage& ) { throw std::runtime_error( "too much" ); } );
+    node.Subscribe<Speech>( []( const Speech& ) { throw 1; } );
+    Notes notes;
+    notes.Listen( node, "" );
+    bus.Send( Damage{ 1 } );
+    bus.Send( Speech() );
+    bus.Send( Damage{ 2 } );
+    bus.Update( 0 );
+    EXPECT_EQ( notes.Take(), "1 2 " );
+    const std::string text = "ERROR: a handler of Damage failed: too much";
+    EXPECT_EQ( reports.TakeAssertions(), ( Texts{ text, "ERROR: a handler of Speech failed", text } ) );
+}
+
+/// Has another thread send while it is being sent itself.
+struct Interrupted
+{
+    explicit Interrupted( SystemEventBus& bus )
+        : bus( &bus )
+    {
+    }
+
+    Interrupted( const Interrupted& other )
+    {
+        if ( other.bus )
+            std::jthread( [&] { other.bus->Send( Damage() ); } );
+    }
+
+    Interrupted& operator=( const Interrupted& ) = default;
+
+    SystemEventBus* bus = nullptr;
+};
+
+TEST( EventBus, ReportsTwoThatSendAtOnce )
+{
+    ReportRecorder reports;
+    SystemEventBus bus;
+    bus.Send( Interrupted( bus ) );
+    EXPECT_THAT( reports.TakeAssertions(), testing::Contains( "success" ) );
+}
+
+struct Door
+{
+    struct Finished
+    {
+        int angle;
+    };
+};
+
+struct Lift
+{
+    struct Finished
+    {
+        std::string floor;
+    };
+};
+
+TEST( EventBus, RefusesASecondTypeOfOneName )
+{
+    ReportRecorder reports;
+    SystemEventBus bus;
+    SystemNode node;
+    node.Connect( bus );
+    std::vector<int> angles;
+    node.Subscribe<Door::Finished>( [&]( const Door::Finished& event ) { angles.push_back( event.angle ); } );
+    bus.Send( Lift::Finished{ "roof" } );
+    bus.SendDelayed( Lift::Finished{ "cellar" }, 0 );
+    EXPECT_FALSE( node.Subscribe<Lift::Finished>( []( const Lift::Finished& ) { ADD_FAILURE(); } ) );
+    bus.Send( Door::Finished{ 90 } );
+    bus.Update( 0 );
+    EXPECT_EQ( angles, std::vector{ 90 } );
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::ElementsAre( testing::ContainsRegex( "Door::Finished.*Lift::Finished" ) ) );
+}
+
+TEST( EventBus, TakesHandlersByHashBeforeItKnowsTheType )
+{
+    EntityEventBus bus;
+    std::vector<int> heard;
+    const auto send = [&]
+    {
+        bus.Send( Damage{ 1 }, Entity( 1 ) );
+        bus.Send( Damage{ 2 }, Entity( 2 ) );
+        bus.Send( Speech(), Entity( 2 ) );
+        bus.Update( 0 );
+    };
+    {
+        EntityEventNode node;
+        node.Connect( bus, Entity( 2 ) );
+        EXPECT_TRUE( node.SubscribeById( ToTypeHash( "Damage" ),
+            [&]( const void* event ) { heard.push_back( static_cast<const Damage*>( event )->points ); } ) );
+        send();
+    }
+    send();
+    EXPECT_EQ( heard, std::vector{ 2 } );
+}
+
+/// As one does that saves or loads a game.
+TEST( EventBus, AHandlerMaySeeAndDropWhatWaits )
 {
     SystemEventBus bus;
     SystemNode node;
     node.Connect( bus );
     Notes notes;
     notes.Listen( node, "" );
-    node.Subscribe<Speech>( {} );
+    int waitingCount = 0;
+    node.Subscribe<Speech>(
+        [&]( const Speech& )
+        {
+            bus.VisitEvents( [&]( auto... ) { ++waitingCount; } );
+            bus.Clear();
+            bus.Send( Damage{ 4 } );
+        } );
     bus.Send( Damage{ 1 } );
     bus.Send( Speech() );
     bus.Send( Damage{ 2 } );
-    EXPECT_THROW( bus.Update( 0 ), std::bad_function_call );
-    bus.Send( Damage{ 3 } );
-    bus.Update( 0 );
-    EXPECT_EQ( notes.Take(), "1 2 3 " );
+    bus.SendDelayed( Damage{ 3 }, 0.5f );
+    bus.Update( 1 );
+    EXPECT_EQ( waitingCount, 2 );
+    EXPECT_EQ( notes.Take(), "1 " );
+    bus.Update( 1 );
+    EXPECT_EQ( notes.Take(), "4 " );
 }
 
 TEST( EventBus, VisitsWhatWaitsWithoutDeliveringIt )

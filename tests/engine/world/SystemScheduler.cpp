@@ -5,6 +5,7 @@
 #include <support/ReportRecorder.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/GroupSystem.h>
+#include <vorl/world/LambdaSystem.h>
 #include <vorl/world/SystemExecutor.h>
 #include <vorl/world/World.h>
 
@@ -105,6 +106,52 @@ TEST_F( SystemSchedulerTest, RunsSystemsAfterThoseThatTheyName )
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "system" } );
 }
 
+TEST_F( SystemSchedulerTest, ASystemWaitsForEarlierOnesThatItConflictsWith )
+{
+    const ComponentMask apple = world.GetSignature<Apple>();
+    Add( "first" );
+    Add( "mover", { "first" }, apple );
+    Add( "reader", {}, {}, apple );
+    EXPECT_EQ( Run(), "first mover reader " );
+}
+
+TEST_F( SystemSchedulerTest, NamesOverruleTheOrderOfAddingOnlyWhereTheyMust )
+{
+    const ComponentMask apple = world.GetSignature<Apple>();
+    const ComponentMask pear = world.GetSignature<Pear>();
+    Add( "A", { "C" }, apple | pear );
+    Add( "B", {}, apple );
+    Add( "C", {}, pear );
+    Add( "alone", {}, ~ComponentMask() );
+    EXPECT_EQ( Run(), "C A B alone " );
+}
+
+TEST_F( SystemSchedulerTest, NoticesWhatChangesAfterTheFirstFrame )
+{
+    const ComponentMask apple = world.GetSignature<Apple>();
+    GroupSystem& group = world.AddSystem<GroupSystem>();
+    Add( "A" );
+    Add( "B", { "A" }, apple );
+    TestSystem& changing = Add( "C" );
+    const auto run = [&]
+    {
+        world.Update( 0, GetInlineExecutor() );
+        return notes.Take();
+    };
+    EXPECT_EQ( run(), "A C B " );
+    changing.function = [&] { changing.SetAccess( apple, {} ); }; // while it runs
+    EXPECT_EQ( run(), "A C B " );
+    EXPECT_EQ( run(), "A B C " );
+    group.AddSubSystem( MakeUnique<TestSystem>( "late", notes ) );
+    EXPECT_EQ( run(), "late A B C " );
+
+    auto& lambda = world.AddSystem<LambdaSystem>( "lambda", [&]( float ) { notes.Add( "lambda" ); } );
+    lambda.SetAccess( {}, {} );
+    EXPECT_EQ( run(), "late A lambda B C " );
+    lambda.RunAfter( "C" );
+    EXPECT_EQ( run(), "late A B C lambda " );
+}
+
 TEST_F( SystemSchedulerTest, RunsTheSystemsOfAGroupInOrder )
 {
     Add( "last", { "group" } );
@@ -197,12 +244,15 @@ TEST_F( SystemSchedulerTest, ASystemCanGoOnWhenItsUpdateIsOver )
                 [this]
                 {
                     std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
+                    TakeComponentAccess();
+                    GetWorld().CheckAccess<Apple, const Pear>();
                     Update( 0 );
                 } ) );
         }
     };
 
-    world.AddSystem<Starter>( "starter", notes ).SetAccess( {}, {} );
+    world.AddSystem<Starter>( "starter", notes )
+        .SetAccess( world.GetSignature<Apple>(), world.GetSignature<Pear>() );
     Add( "after", { "starter" } );
     EXPECT_EQ( Run(), "starter after " );
 }

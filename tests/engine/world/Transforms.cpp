@@ -38,7 +38,6 @@ TEST_F( TransformsTest, SettingAWorldTransformUndoesThatOfTheParent )
 {
     const Entity parent = Place( { 10, 0, 0 } );
     world.GetComponent<TransformComponent>( parent )->local.scale = Math::Vector3( 2 );
-    world.UpdateWorldTransform( parent );
     const Entity child = Place( {}, parent );
     world.SetWorldTransform( child, { {}, { 14, 0, 0 }, Math::Vector3( 1 ) } );
     const auto* transform = world.GetComponent<const TransformComponent>( child );
@@ -123,6 +122,42 @@ TEST_F( TransformsTest, AnEntityCannotHangUnderItself )
     world.GetComponent<ParentComponent>( middle )->parent = end;
     world.UpdateWorldTransform( end );
     EXPECT_EQ( reports.TakeAssertions().size(), 1 );
+}
+
+TEST_F( TransformsTest, ChildrenKeepTheirOrderWhileOthersComeAndGo )
+{
+    const Entity parent = Place( {} );
+    Vector<Entity> expected;
+    for ( int i = 0; i < 300; ++i )
+    {
+        expected.push_back( Place( {}, parent ) );
+        if ( i % 3 != 0 )
+        {
+            const auto gone = expected.begin() + i * 7 % expected.size();
+            i % 2 ? world.Detach( *gone ) : world.RemoveEntity( *gone );
+            expected.erase( gone );
+        }
+        Vector<Entity> children;
+        world.GetChildEntities( parent, children );
+        ASSERT_EQ( children, expected );
+    }
+}
+
+TEST_F( TransformsTest, AskingForChildrenChangesNoComponent )
+{
+    const Entity top = Place( {} );
+    const Entity end = Place( {}, Place( {}, top ) );
+    const ParentComponent& link = *world.GetComponent<const ParentComponent>( end );
+    const int depth = link.depth;
+    Vector<Entity> below;
+    world.GetChildEntities( top, below, true );
+    EXPECT_EQ( below.size(), 2 );
+    EXPECT_EQ( link.depth, depth );
+
+    world.AddComponent<ParentComponent>( top );
+    EXPECT_EQ(
+        reports.TakeAssertions(), Texts{ "A ParentComponent names no parent: use AttachToParent. Entity: " +
+                                         std::to_string( top.GetId() ) } );
 }
 
 TEST_F( TransformsTest, DetachingAndTheEndOfAParentLeaveTheLocalTransform )

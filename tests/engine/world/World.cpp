@@ -1,11 +1,13 @@
 #include <vorl/world/World.h>
 
+#include <thread>
+
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
 #include <vorl/event/EventNode.h>
-#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/ComponentEvents.h>
+#include <vorl/world/FileComponents.h>
 #include <vorl/world/GroupSystem.h>
 #include <vorl/world/LambdaSystem.h>
 #include <vorl/world/WorldListener.h>
@@ -18,13 +20,16 @@ namespace
 struct Health
 {
     int points = 100;
+
+    static void Describe( TypeBuilder<Health>& type ) { type.Field( "points", &Health::points ); }
 };
+
+const bool s_filed = FileComponents<Health>();
 
 TEST( World, ComponentsNeedALiveEntity )
 {
     ReportRecorder reports;
     World world;
-    world.RegisterComponent<Health>();
     const Entity ent = world.CreateEntity();
     EXPECT_EQ( world.AddComponent( ent, Health{ 7 } )->points, 7 );
     EXPECT_EQ( world.AddComponent( ent, Health{ 8 } ), nullptr );
@@ -78,7 +83,6 @@ TEST( World, AnEntityGoesAfterAllThatHangUnderIt )
 TEST( World, AnnouncesRegisteredComponentsThatComeAndGo )
 {
     World world;
-    world.RegisterComponent<Health>();
     std::string heard;
     EventNodeAddressPolicyId<ComponentEventBus> node;
     node.Connect( world.GetEventBus().m_componentBus, world.GetComponentId<Health>() );
@@ -108,13 +112,49 @@ TEST( World, FindsSystemsAtAnyDepth )
     EXPECT_EQ( world.FindSystem( "update" ), &update );
     EXPECT_EQ( world.FindSystem( "System" ), nullptr );
     EXPECT_STREQ( update.GetTypeName(), "System" );
+    EXPECT_EQ( world.FindSystem<GroupSystem>(), &outer );
+    EXPECT_EQ( world.FindSystem<LambdaSystem>(), &update );
+    EXPECT_EQ( World().FindSystem<GroupSystem>(), nullptr );
+}
+
+TEST( World, CountsEntitiesHoweverTheyComeAndGo )
+{
+    World world;
+    const Entity ofStore = world.GetStore().CreateEntity();
+    const Entity ofWorld = world.CreateEntity();
+    EXPECT_EQ( world.GetEntityCount(), 2 );
+    world.RemoveEntity( ofStore );
+    world.GetStore().RemoveEntity( ofWorld );
+    EXPECT_EQ( world.GetEntityCount(), 0 );
+}
+
+TEST( World, IsFilledByALoaderAndHandedOver )
+{
+    ReportRecorder reports;
+    UniquePtr<World> world;
+    Entity ent;
+    std::thread(
+        [&]
+        {
+            world = MakeUnique<World>();
+            ent = world->CreateEntity();
+        } )
+        .join();
+    std::thread( [&] { world->AddComponent( ent, Health{ 7 } ); } ).join();
+    std::thread(
+        [&]
+        {
+            EXPECT_EQ( world->GetComponent<Health>( ent )->points, 7 );
+            world->Update( 0, GetInlineExecutor() );
+        } )
+        .join();
+    EXPECT_EQ( reports.TakeAssertions(), Texts() );
 }
 
 TEST( World, ReportsComponentsThatASystemDidNotClaim )
 {
     ReportRecorder reports;
     World world;
-    world.RegisterComponent<Health>();
     const Entity ent = world.CreateEntity();
     world.AddComponent<Health>( ent );
     auto& reader = world.AddSystem<LambdaSystem>( "reader",

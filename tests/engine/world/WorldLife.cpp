@@ -33,7 +33,7 @@ struct Burning
     static void Describe( TypeBuilder<Burning>& type ) { type.Field( "framesLeft", &Burning::framesLeft ); }
 };
 
-const bool s_filed = FileTypes<Sailing, Burning>();
+const bool s_filed = FileComponents<Sailing, Burning>();
 
 struct DamageEvent
 {
@@ -154,9 +154,6 @@ struct Ocean
 {
     Ocean()
     {
-        world.RegisterComponent<Points>();
-        world.RegisterComponent<Sailing>();
-        world.RegisterComponent<Burning>();
         world.AddSystem<SailingSystem>();
         world.AddSystem<LightningSystem>();
         world.AddSystem<TransformsSynchronizeSystem>();

@@ -4,6 +4,7 @@
 #include <vorl/io/Path.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/resource/ResourcePlugin.h>
 #include <vorl/serialization/TextSerializer.h>
 
@@ -36,6 +37,7 @@ private:
         if ( !archive.HasValue( GetTypeName<EntityBlueprint>() ) )
             throw std::runtime_error( "there is no EntityBlueprint in it" );
         EntityBlueprint read( blueprint.GetName() );
+        ResourceNameRecorder recorder;
         if ( !archive.SerializeValue( read ) )
             return false;
         // The name stays that of the file: by this one others find it again.
@@ -44,6 +46,8 @@ private:
                 read.GetName().View(), "` in its file" ) );
         blueprint.m_template = std::move( read.m_template );
         AddDependencies( blueprint, blueprint.m_template );
+        for ( const auto& [type, name] : recorder.GetNames() )
+            blueprint.AddOptionalDependency( type, name );
         return true;
     }
 

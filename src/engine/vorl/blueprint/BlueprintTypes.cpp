@@ -5,6 +5,7 @@
 #include <vorl/blueprint/BlueprintComponent.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/resource/ResourceHandle.h>
+#include <vorl/world/FileComponents.h>
 
 // How blueprints and what belongs to them are stored.
 
@@ -36,12 +37,15 @@ void ReadComponent(
     archive.SerializeNamedValue( type, name, component );
 }
 
-/// By name, in any order. Names without a type are left out.
+/// By name, in any order. Names without a type are left out, and the log tells.
 void ReadText( SerializationArchive& archive, CompContainer& components )
 {
     while ( const char* name = archive.NextChildName() )
         if ( const Type* type = ResolveComponentType( name ) )
             ReadComponent( archive, components, *type, name );
+        else if ( IsLoggingEnabled() )
+            LogWithLocation(
+                Message( "WARNING: `", name, "` in a template is no known type, and is left out" ) );
 }
 
 void WriteText( SerializationArchive& archive, const CompContainer& components )
@@ -133,8 +137,9 @@ bool SerializeBlueprint( SerializationArchive& archive, EntityBlueprint& bluepri
     return true;
 }
 
-const bool s_filed = FileTypes<CompContainer, EntityTemplate, EntityBlueprint, BlueprintComponent,
-    ResourceHolder<EntityBlueprint>, ResourceHandle<EntityBlueprint>>();
+const bool s_filed = FileTypes<CompContainer, EntityTemplate, EntityBlueprint,
+                         ResourceHolder<EntityBlueprint>, ResourceHandle<EntityBlueprint>>() &&
+                     FileComponents<BlueprintComponent>();
 
 } // namespace
 

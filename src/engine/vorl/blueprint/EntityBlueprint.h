@@ -22,7 +22,8 @@ namespace Vorl
 ///     }
 ///
 /// The resource manager knows it by the name of its file, "street_lamp.blueprint" in any folder, and loads it
-/// after its bases. One that leads back to itself cannot be loaded.
+/// after its bases. One that leads back to itself cannot be loaded. The resources that its components name (see
+/// ResourceNameRecorder) are loaded before it too, as far as they can be had.
 class EntityBlueprint final : public SelfAware<EntityBlueprint, Resource>
 {
 public:

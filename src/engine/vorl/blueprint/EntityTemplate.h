@@ -50,6 +50,14 @@ public:
         return static_cast<Component*>( AddComponent( GetTypeRegistry().GetType<Component>()->GetHash() ) );
     }
 
+    /// The template's own, whatever its bases have.
+    template<class Component>
+    Component* GetOrAddComponent()
+    {
+        void* const present = m_components.FindComponent( GetTypeHash<Component>() );
+        return present ? static_cast<Component*>( present ) : AddComponent<Component>();
+    }
+
     /// Null when there is none. With `withBases` the first base that has it gives it.
     const void* FindComponent( TypeHash typeHash, bool withBases ) const;
 

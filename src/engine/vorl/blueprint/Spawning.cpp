@@ -35,6 +35,7 @@ public:
     Instantiation( World& world, Entity ent, const EntityTemplate& source, const SpawnOptions& options )
         : m_world( world )
         , m_store( world.GetStore() )
+        , m_packs( world.GetComponentSerializer() )
         , m_ent( ent )
         , m_source( source )
         , m_options( options )
@@ -49,7 +50,7 @@ public:
             return;
         FindComponents();
         AddComponents();
-        Announce();
+        UnpackAndAnnounce();
         if ( m_options.withChildren )
             AddChildren();
         if ( m_world.IsAlive( m_ent ) ) // callbacks may have removed it
@@ -57,32 +58,62 @@ public:
     }
 
 private:
+    enum class Form
+    {
+        None,
+        Component,
+        Description
+    };
+
     void FindComponents()
     {
         Vector<TypeHash> types;
         m_source.GetComponentTypes( types, true );
         for ( const TypeHash type : types )
-        {
-            const FuncPack* const pack = m_world.GetComponentSerializer().FindPack( type );
-            if ( pack && m_options.mask.Test( pack->m_componentId ) )
+            if ( const FuncPack* const pack = m_packs.FindPack( type ); !pack )
+                ReportNoComponent( type );
+            else if ( m_options.mask.Test( pack->m_componentId ) )
                 ( pack->m_isDirect ? m_copied : m_described ).Set( pack->m_componentId );
-        }
+        ForEachSetBit( m_copied & m_described,
+            [this]( int id ) { m_described.Set( id, FindNearestForm( m_source, id ) != Form::Component ); } );
+    }
+
+    void ReportNoComponent( TypeHash type )
+    {
+        if ( type != GetTypeHash<AttachmentDesc>() && m_packs.NoteMissingPack( type ) )
+            Assert( Message( "ERROR: a template holds `", GetTypeRegistry().FindType( type )->GetName(),
+                "`, which is left out: name it, or the manager of what it describes, in FileComponents" ) );
+    }
+
+    /// How a component is held by the first that holds it of a template and its bases.
+    Form FindNearestForm( const EntityTemplate& source, int id ) const
+    {
+        Form form = Form::None;
+        for ( const auto& [type, value] : source.m_components.GetComponents() )
+            if ( const FuncPack* const pack = m_packs.FindPack( type ); pack && pack->m_componentId == id )
+                form = std::max( form, pack->m_isDirect ? Form::Component : Form::Description );
+        for ( const SharedPtr<EntityBlueprint>& base : source.m_baseBlueprints )
+            if ( form == Form::None )
+                form = FindNearestForm( base->m_template, id );
+        return form;
     }
 
     /// Adds all components at once, so that the entity changes its place in the store only once.
     void AddComponents()
     {
         const int transformId = m_store.GetComponentId<TransformComponent>();
-        ComponentMask added = m_copied;
-        if ( m_options.transform )
-            added.Set( transformId );
+        m_announced = m_copied;
+        m_announced.Set( transformId, m_options.transform || m_copied.Test( transformId ) );
         if ( m_options.blueprint )
-        {
-            if ( !m_store.IsComponentRegistered<BlueprintComponent>() )
-                m_store.RegisterComponent<BlueprintComponent>();
-            added.Set( m_store.GetComponentId<BlueprintComponent>() );
-        }
-        m_store.SetSignature( m_ent, m_store.GetEntitySignature( m_ent ) | added );
+            m_announced.Set( m_store.GetComponentId<BlueprintComponent>() );
+        const ComponentMask present = m_store.GetEntitySignature( m_ent );
+        ForEachSetBit( m_described & ~present,
+            [this]( int id )
+            {
+                if ( m_store.GetComponentManager( id )->GetComponentType().GetOperations().constructible )
+                    m_announced.Set( id );
+            } );
+        m_store.SetSignature( m_ent, present | m_announced );
 
         ForEachSetBit( m_copied,
             [this]( int id )
@@ -96,29 +127,29 @@ private:
         if ( origin && m_options.blueprint )
             origin->blueprint.resource = m_options.blueprint;
         if ( transform && m_options.transform )
-        {
             transform->local = *m_options.transform;
-            m_copied.Set( transformId );
-        }
-        if ( m_copied.Test( transformId ) )
+        if ( m_announced.Test( transformId ) )
             m_world.UpdateWorldTransform( m_ent );
     }
 
-    /// In the order of the component managers, which add the components that the template only describes.
-    void Announce()
+    /// Fills the described components, and announces when all are whole; both in the order of their managers.
+    void UnpackAndAnnounce()
     {
+        const ComponentMask concerned = m_announced | m_described;
         SmallVector<int, 32> ids;
         m_store.VisitComponentManagers(
             [&]( int id, const ComponentManagerBase& )
             {
-                if ( m_copied.Test( id ) || m_described.Test( id ) )
+                if ( concerned.Test( id ) )
                     ids.push_back( id );
             } );
         for ( const int id : ids )
-            if ( m_described.Test( id ) )
-                m_world.GetComponentSerializer().Unpack( id, m_ent, &m_world, &m_source );
-            else if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_READ ) )
-                m_store.GetComponentManager( id )->NotifyComponentCreated( m_ent, component );
+            if ( m_described.Test( id ) && m_world.IsAlive( m_ent ) )
+                m_packs.Unpack( id, m_ent, &m_world, &m_source );
+        for ( const int id : ids )
+            if ( m_announced.Test( id ) )
+                if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_READ ) )
+                    m_store.GetComponentManager( id )->NotifyComponentCreated( m_ent, component );
     }
 
     void AddChildren()
@@ -140,11 +171,13 @@ private:
 
     World& m_world;
     Ecs& m_store;
+    ComponentSerializer& m_packs;
     const Entity m_ent;
     const EntityTemplate& m_source;
     const SpawnOptions& m_options;
     ComponentMask m_copied;    ///< the components that the template has
     ComponentMask m_described; ///< those that it has a description of
+    ComponentMask m_announced; ///< all that get a value here, but for described ones that were there
 };
 
 Entity Instantiate( World& world, Entity ent, const EntityTemplate& source, const SpawnOptions& options )
@@ -272,15 +305,15 @@ void InstantiateBlueprint( World& world, Entity ent, const SharedPtr<EntityBluep
 void PackEntity( World& world, Entity ent, EntityTemplate& target )
 {
     Ecs& store = world.GetStore();
-    ForEachSetBit( store.GetEntitySignature( ent ),
+    ForEachSetBit( store.GetEntitySignature( ent ) & ~world.GetSignature<BlueprintComponent>(),
         [&]( int id )
         {
             const FuncPack* const pack = world.GetComponentSerializer().FindPack( id );
             const Type& type = store.GetComponentManager( id )->GetComponentType();
+            if ( pack && !pack->m_isDirect )
+                return pack->m_packFunc( ent, &world, &target );
             if ( !pack || type.GetFlags() & TF_NO_LAYOUT_CHECK )
                 return;
-            if ( !pack->m_isDirect )
-                return pack->m_packFunc( ent, &world, &target );
             target.AddComponent( type.GetHash() );
             CopyInto( target.m_components.FindComponent( type.GetHash() ), type,
                 world.GetComponent( ent, id, COMPONENT_READ ) );

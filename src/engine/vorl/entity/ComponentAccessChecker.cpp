@@ -11,12 +11,7 @@ namespace Vorl
 
 static ConfigVariable<bool> s_enableChecks( "enable_components_access_checker", 4, true );
 
-/// What the system that a thread executes may do.
-static thread_local struct
-{
-    ComponentMask readWrite;
-    ComponentMask read;
-} t_rights;
+constinit thread_local ComponentAccessChecker::Rights ComponentAccessChecker::t_rights;
 
 void ComponentAccessChecker::BeginSystemAccess( const ComponentUser& system )
 {
@@ -100,9 +95,18 @@ ComponentMask ComponentAccessChecker::GetLockedForWriting() const
     return ComponentMask( words );
 }
 
+void ComponentAccessChecker::CheckOne( int componentId, bool isWrite ) const
+{
+    const ComponentMask component = ComponentMask().Set( componentId );
+    if ( isWrite )
+        CheckWriteAccess( component );
+    else
+        CheckReadAccess( component );
+}
+
 void ComponentAccessChecker::CheckRead( const ComponentMask& mask ) const
 {
-    if ( !s_enableChecks.Get() )
+    if ( m_isOpen || !s_enableChecks.Get() )
         return;
     if ( const ComponentMask missing = mask & ~( t_rights.readWrite | t_rights.read ); !missing.IsEmpty() )
         ReportMissing( "[ERROR] No access rights to read components (local lock) : ", mask, missing );
@@ -114,7 +118,7 @@ void ComponentAccessChecker::CheckRead( const ComponentMask& mask ) const
 
 void ComponentAccessChecker::CheckWrite( const ComponentMask& mask ) const
 {
-    if ( !s_enableChecks.Get() )
+    if ( m_isOpen || !s_enableChecks.Get() )
         return;
     if ( const ComponentMask missing = mask & ~t_rights.readWrite; !missing.IsEmpty() )
         ReportMissing( "[ERROR] No access rights to read/write components ( local lock ): ", mask, missing );

@@ -44,6 +44,16 @@ public:
             CheckWrite( mask );
     }
 
+    /// The same for one component, at the cost of two bit tests when all is well.
+    void CheckAccess( int componentId, bool isWrite ) const
+    {
+        const bool isGranted =
+            ( t_rights.readWrite.Test( componentId ) || ( !isWrite && t_rights.read.Test( componentId ) ) ) &&
+            ( IsLockedForWriting( componentId ) || ( !isWrite && m_readerCounts[componentId] > 0 ) );
+        if ( !isGranted ) [[unlikely]]
+            CheckOne( componentId, isWrite );
+    }
+
     /// Claims the components of a system and gives the calling thread the rights to them.
     void BeginSystemAccess( const ComponentUser& system );
     void EndSystemAccess( const ComponentUser& system );
@@ -60,7 +70,30 @@ public:
     void SetThreadLocalAccess( const ComponentMask& mask );
     void SetThreadLocalReadAccess( const ComponentMask& mask );
 
+    struct Rights
+    {
+        ComponentMask readWrite;
+        ComponentMask read;
+    };
+
+    /// Both at once, to lend them to a thread that helps this one.
+    static Rights GetThreadRights() { return t_rights; }
+
+    static void SetThreadRights( const Rights& rights ) { t_rights = rights; }
+
+    /// While it is open, no thread needs rights of its own.
+    void SetOpen( bool isOpen ) { m_isOpen = isOpen; }
+
 private:
+    /// What the system that a thread executes may do.
+    [[gnu::tls_model( "initial-exec" )]] static constinit thread_local Rights t_rights;
+
+    bool IsLockedForWriting( std::size_t componentId ) const
+    {
+        return m_lockedGlobalReadWriteMask[componentId / 64] >> componentId % 64 & 1;
+    }
+
+    void CheckOne( int componentId, bool isWrite ) const;
     void CheckRead( const ComponentMask& mask ) const;
     void CheckWrite( const ComponentMask& mask ) const;
     ComponentMask GetLockedForWriting() const;
@@ -69,6 +102,7 @@ private:
 
     const EcsBase& m_store;
     const bool m_enabled;
+    std::atomic<bool> m_isOpen = false;
     std::array<std::atomic<std::uint64_t>, ComponentMask::cSize / 64> m_lockedGlobalReadWriteMask{};
     std::array<std::atomic<const ComponentUser*>, ComponentMask::cSize> m_writeOwners{};
     std::array<std::atomic<std::uint32_t>, ComponentMask::cSize> m_readerCounts{};

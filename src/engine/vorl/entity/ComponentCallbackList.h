@@ -36,8 +36,8 @@ public:
 
     void operator()( Entity ent, Arguments... arguments ) const
     {
-        for ( std::size_t i = 0; i < m_entries.size(); ++i )
-            m_entries[i].callback( ent, arguments... );
+        for ( const Entry& entry : m_entries )
+            entry.callback( ent, arguments... );
     }
 
 private:
@@ -47,7 +47,7 @@ private:
         Callback callback;
     };
 
-    Deque<Entry> m_entries; // whose elements stay in place when one is added
+    List<Entry> m_entries; // whose elements stay in place when one is added
     std::uint32_t m_lastId = 0;
 };
 

@@ -1,12 +1,21 @@
 #include <vorl/entity/ComponentIdRegistry.h>
 
+#include <algorithm>
+
+#include <vorl/entity/NameClash.h>
+
 namespace Vorl
 {
 
-int Detail::NextComponentTypeIndex()
+/// Gives a type its place in the tables, unless it has one. Those that find no room keep 0.
+static int PlaceType( std::atomic<int>& index, int tableSize )
 {
-    static std::atomic<int> next = 0;
-    return next++;
+    static constinit std::mutex mutex;
+    static constinit int last = 0;
+    const std::lock_guard lock( mutex );
+    if ( index == 0 && last + 1 < tableSize )
+        index = ++last;
+    return index;
 }
 
 ComponentIdRegistry::ComponentIdRegistry()
@@ -19,30 +28,52 @@ ComponentIdRegistry::ComponentIdRegistry( const ComponentIdRegistry& other )
     : ComponentIdRegistry()
 {
     const std::lock_guard lock( other.m_mutex );
-    m_componentIdMap = other.m_componentIdMap;
+    m_entries = other.m_entries;
 }
 
 int ComponentIdRegistry::GetOrAssignId( TypeHash typeHash )
 {
     const std::lock_guard lock( m_mutex );
-    return m_componentIdMap.try_emplace( typeHash, int( m_componentIdMap.size() ) ).first->second;
+    return FindOrAdd( typeHash );
 }
 
-int ComponentIdRegistry::AssignToIndex( int index, TypeHash typeHash )
+int ComponentIdRegistry::FindOrAdd( TypeHash typeHash )
 {
-    const int id = GetOrAssignId( typeHash );
-    if ( index < cTableSize )
-        m_idOfTypeIndex[index].store( std::int16_t( id ), std::memory_order_relaxed );
+    const int id = int( std::ranges::find( m_entries, typeHash, &Entry::typeHash ) - m_entries.begin() );
+    if ( id == int( m_entries.size() ) )
+        m_entries.push_back( { typeHash, nullptr } );
+    return id;
+}
+
+int ComponentIdRegistry::AssignToType(
+    std::atomic<int>& index, TypeHash typeHash, const std::type_info& type )
+{
+    std::unique_lock lock( m_mutex );
+    const std::type_info* namesake = nullptr;
+    const auto isIt = [&]( const Entry& entry ) { return entry.type && *entry.type == type; };
+    int id = int( std::ranges::find_if( m_entries, isIt ) - m_entries.begin() );
+    if ( id == int( m_entries.size() ) )
+    {
+        const int idOfName = FindOrAdd( typeHash );
+        namesake = m_entries[idOfName].type;
+        if ( namesake )
+            m_entries.push_back( { TypeHash::None, &type } );
+        else
+            m_entries[id = idOfName].type = &type;
+    }
+    lock.unlock();
+
+    if ( namesake )
+        ReportNameClash( "components", *namesake, type );
+    if ( const int place = PlaceType( index, cTableSize ) )
+        m_idOfTypeIndex[place].store( std::int16_t( id ), std::memory_order_relaxed );
     return id;
 }
 
 TypeHash ComponentIdRegistry::GetTypeHash( int id ) const
 {
     const std::lock_guard lock( m_mutex );
-    for ( const auto& [typeHash, itsId] : m_componentIdMap )
-        if ( itsId == id )
-            return typeHash;
-    return TypeHash::None;
+    return std::size_t( id ) < m_entries.size() ? m_entries[id].typeHash : TypeHash::None;
 }
 
 } // namespace Vorl

@@ -3,8 +3,9 @@
 #include <array>
 #include <atomic>
 #include <mutex>
+#include <typeinfo>
 
-#include <vorl/base/Map.h>
+#include <vorl/base/Vector.h>
 #include <vorl/reflection/TypeName.h>
 
 namespace Vorl
@@ -12,11 +13,10 @@ namespace Vorl
 
 namespace Detail
 {
-int NextComponentTypeIndex();
-
-/// The place of a component type in the tables of all registries.
+/// The place of a component type in the tables of all registries. It is 0, where no table has an id, until the
+/// type is first used, which may be before `main`.
 template<class Component>
-inline const int g_componentTypeIndex = NextComponentTypeIndex();
+inline constinit std::atomic<int> g_componentTypeIndex = 0;
 } // namespace Detail
 
 /// The small ids, from 0, that a store gives its component types; they are the positions in a
@@ -31,28 +31,38 @@ public:
 
     int GetOrAssignId( TypeHash typeHash );
 
-    /// The id of a type known while compiling: one look into a table after the first time.
+    /// The id of a type known while compiling: one look into a table after the first time. A second type of
+    /// one name is reported, and gets an id of its own to which no hash leads.
     template<class Component>
     int GetOrAssignId()
     {
-        const int index = Detail::g_componentTypeIndex<std::remove_const_t<Component>>;
-        if ( index < cTableSize ) [[likely]]
-            if ( const int id = m_idOfTypeIndex[index].load( std::memory_order_relaxed ); id != cInvalidId )
-                return id;
-        return AssignToIndex( index, Vorl::GetTypeHash<std::remove_const_t<Component>>() );
+        using Plain = std::remove_const_t<Component>;
+        std::atomic<int>& index = Detail::g_componentTypeIndex<Plain>;
+        const int id =
+            m_idOfTypeIndex[index.load( std::memory_order_relaxed )].load( std::memory_order_relaxed );
+        if ( id != cInvalidId ) [[likely]]
+            return id;
+        return AssignToType( index, Vorl::GetTypeHash<Plain>(), typeid( Plain ) );
     }
 
     /// TypeHash::None for an id that was never given.
     TypeHash GetTypeHash( int id ) const;
 
 private:
-    static constexpr int cTableSize = 512;
+    struct Entry
+    {
+        TypeHash typeHash;
+        const std::type_info* type; ///< null as long as it was asked for by its hash only
+    };
 
-    int AssignToIndex( int index, TypeHash typeHash );
+    static constexpr int cTableSize = 1024;
+
+    int AssignToType( std::atomic<int>& index, TypeHash typeHash, const std::type_info& type );
+    int FindOrAdd( TypeHash typeHash );
 
     std::array<std::atomic<std::int16_t>, cTableSize> m_idOfTypeIndex;
     mutable std::mutex m_mutex;
-    FlatMap<TypeHash, int> m_componentIdMap;
+    Vector<Entry> m_entries; // by id
 };
 
 } // namespace Vorl

@@ -24,4 +24,9 @@ void ComponentManagerBase::SetComponentType( const Type& type, int componentId )
     m_type = &type;
 }
 
+bool ComponentManagerBase::IsStored() const
+{
+    return !( m_type->GetFlags() & TF_NO_LAYOUT_CHECK );
+}
+
 } // namespace Vorl

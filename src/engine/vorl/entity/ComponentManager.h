@@ -11,7 +11,9 @@ class World;
 /// What a store knows of a component type: how its values are made, copied, moved and destroyed, and who
 /// wants to know when they are. Copies of a store share its managers.
 ///
-/// A value that changes its address is moved, and what is left at the old one is destroyed.
+/// A value that changes its address is moved, and what is left at the old one is destroyed. That
+/// happens when its entity gets or loses another component, and when it takes the place of one that goes. Those
+/// who are told of it go by the two addresses and leave the store alone, which is in the middle of the change.
 class ComponentManagerBase
 {
 public:
@@ -25,11 +27,22 @@ public:
 
     const Type& GetComponentType() const { return *m_type; }
 
+    /// False for types whose components are left out of saved stores, and of copies.
+    bool IsStored() const;
+
     void NotifyComponentCreated( Entity ent, void* component ) const { m_createdCallbacks( ent, component ); }
 
     void NotifyComponentRemoved( Entity ent, void* component ) const { m_removedCallbacks( ent, component ); }
 
     void NotifyComponentMoved( Entity ent, void* from, void* to ) const { m_movedCallbacks( ent, from, to ); }
+
+    /// Moves a component into empty memory, announces that, and destroys what is left.
+    void MoveComponent( Entity ent, void* from, void* to ) const
+    {
+        m_moveConstructor( to, from );
+        NotifyComponentMoved( ent, from, to );
+        m_destructor( from );
+    }
 
     ComponentCallbackList<void*> m_createdCallbacks;      ///< after a component was created
     ComponentCallbackList<void*> m_removedCallbacks;      ///< before one is removed

@@ -29,7 +29,7 @@ void ComponentSerializer::Register( TypeHash componentType, const FuncPack& func
         m_componentConvertionInfoVec.resize( funcPack.m_componentId + 1 );
     m_componentConvertionInfoVec[funcPack.m_componentId] = funcPack;
     m_typeHashToFuncPackMap[funcPack.m_typeHash] = funcPack;
-    m_typeHashToFuncPackMap[componentType] = funcPack;
+    m_typeHashToFuncPackMap.try_emplace( componentType, funcPack );
 }
 
 void ComponentSerializer::RegisterDirect( const ComponentManagerBase& manager )

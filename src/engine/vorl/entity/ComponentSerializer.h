@@ -26,7 +26,7 @@ struct FuncPack
     bool m_isDirect = true;                         ///< whether templates store the component itself
 };
 
-/// The packs of a world's component types. They are filed when the types are registered and only read later.
+/// The packs of a world's component types. They are filed when the types are registered.
 class ComponentSerializer
 {
 public:
@@ -39,15 +39,19 @@ public:
     /// Applies what a template says of a component to an entity. False, with a report, without a pack.
     bool Unpack( int componentId, Entity ent, World* world, const EntityTemplate* source ) const;
 
-    /// The pack of a component, or null.
+    /// The pack of a component, or null: that of its description, if it has one.
     const FuncPack* FindPack( int componentId ) const;
 
-    /// The pack of a component type or of its description, or null.
+    /// The pack of what a template holds, a component or a description; or null.
     const FuncPack* FindPack( TypeHash typeHash ) const;
+
+    /// Notes that a template holds a type without a pack. True for the first time, which is worth a report.
+    bool NoteMissingPack( TypeHash typeHash ) { return m_missingPacks.insert( typeHash ).second; }
 
 private:
     Vector<FuncPack> m_componentConvertionInfoVec; // by component id
     FlatMap<TypeHash, FuncPack> m_typeHashToFuncPackMap;
+    FlatSet<TypeHash> m_missingPacks;
 };
 
 } // namespace Vorl

@@ -38,6 +38,8 @@ DefaultEcsGroup::DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id )
     if ( m_entitiesPerPage == 0 )
         Assert( Message(
             "ERROR: the components of an entity take ", entitySize, " bytes, but a page has ", cPageSize ) );
+    else
+        m_pagesPerEntity = ( std::uint64_t( 1 ) << cFractionBits ) / m_entitiesPerPage + 1;
 }
 
 std::size_t DefaultEcsGroup::PlaceColumns()
@@ -105,7 +107,7 @@ int DefaultEcsGroup::Add( Entity ent )
 {
     const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
     const int slot = m_entityCount;
-    const int page = slot / m_entitiesPerPage;
+    const int page = GetPageOf( slot );
     if ( page == GetPageCount() )
         AddPage();
     ++m_entityCount;
@@ -122,20 +124,19 @@ Entity DefaultEcsGroup::Remove( int slot )
     Entity moved;
     if ( slot != last )
     {
+        moved = GetEntity( last );
         for ( const Column& column : m_columns )
         {
             const ComponentManagerBase& manager = *m_ecs.GetComponentManager( column.m_componentId );
-            void* const source = GetAddress( column.m_place, last );
-            manager.m_moveConstructor( GetAddress( column.m_place, slot ), source );
-            manager.m_destructor( source );
-            MarkComponentChanged( slot / m_entitiesPerPage, column.m_componentId,
-                column.m_pageVersions[last / m_entitiesPerPage] );
+            manager.MoveComponent(
+                moved, GetAddress( column.m_place, last ), GetAddress( column.m_place, slot ) );
+            MarkComponentChanged(
+                GetPageOf( slot ), column.m_componentId, column.m_pageVersions[GetPageOf( last )] );
         }
-        moved = GetEntity( last );
         ::new ( GetAddress( cEntities, slot ) ) Entity( moved );
     }
     m_entityCount = last;
-    if ( last % m_entitiesPerPage == 0 && last > 0 )
+    if ( last > 0 && last == GetPageOf( last ) * m_entitiesPerPage )
         RemoveLastPage();
     return moved;
 }
@@ -146,31 +147,6 @@ void DefaultEcsGroup::DestroyAll()
         VisitComponents( slot, []( const ComponentManagerBase& manager, void* component )
             { manager.m_destructor( component ); } );
     m_entityCount = 0;
-}
-
-void* DefaultEcsGroup::Get( int slot, int componentId, ComponentAccess access )
-{
-    m_accessDetector.CheckShared();
-    const Column* const column = FindColumn( componentId );
-    if ( !column )
-        return nullptr;
-    if ( access == COMPONENT_WRITE )
-        MarkComponentChanged( slot / m_entitiesPerPage, componentId, m_ecs.GetVersion() );
-    return GetAddress( column->m_place, slot );
-}
-
-void DefaultEcsGroup::MarkComponentChanged( int page, int componentId, std::uint32_t version )
-{
-    // Several threads may write different entities of a page at once.
-    const auto raise = [version]( std::uint32_t& stored )
-    {
-        const std::atomic_ref present( stored );
-        if ( present.load( std::memory_order_relaxed ) < version )
-            present.store( version, std::memory_order_relaxed );
-    };
-    Column& column = m_columns.data()[m_columnOfId[componentId]];
-    raise( column.m_pageVersions[page] );
-    raise( column.m_version );
 }
 
 std::uint32_t DefaultEcsGroup::GetPageVersion( int page, int componentId ) const

@@ -19,6 +19,22 @@ struct StorageGroupId
     bool operator==( const StorageGroupId& ) const = default;
 };
 
+/// The groups that entities have gone to from one place, by the one component that they got or lost on the way.
+class NeighbourGroups
+{
+public:
+    /// Null until somebody sets it.
+    DefaultEcsGroup*& operator[]( int componentId )
+    {
+        if ( std::size_t( componentId ) >= m_groups.size() )
+            m_groups.resize( componentId + 1 );
+        return m_groups.data()[componentId];
+    }
+
+private:
+    Vector<DefaultEcsGroup*> m_groups;
+};
+
 /// The components of all entities of the same make. Entities have dense slots, in which the last one takes
 /// the place of one that goes. Slots are cut into pages, in which the values of a type stand side by side:
 ///
@@ -78,7 +94,16 @@ public:
     void VisitPages( int first, int last, Function&& function );
 
     /// The address of a component; null when the group does not have its type.
-    void* Get( int slot, int componentId, ComponentAccess access = COMPONENT_READ );
+    void* Get( int slot, int componentId, ComponentAccess access = COMPONENT_READ )
+    {
+        m_accessDetector.CheckShared();
+        const Column* const column = FindColumn( componentId );
+        if ( !column )
+            return nullptr;
+        if ( access == COMPONENT_WRITE )
+            MarkComponentChanged( GetPageOf( slot ), componentId, m_ecs.GetVersion() );
+        return GetAddress( column->m_place, slot );
+    }
 
     /// The version of the last write to a component type: in a page, or anywhere in the group.
     std::uint32_t GetPageVersion( int page, int componentId ) const;
@@ -93,8 +118,10 @@ public:
     int Add( Entity ent );
 
     /// Frees a slot whose components have been destroyed. Returns the entity that has it now: the last one,
-    /// or none when it was the last itself.
+    /// whose components are announced as moved, or none when it was the last itself.
     Entity Remove( int slot );
+
+    NeighbourGroups& GetNeighbours() { return m_neighbours; }
 
     /// Destroys all components without telling anybody: their managers may serve other stores.
     void DestroyAll();
@@ -136,6 +163,8 @@ private:
     /// The entities stand behind the components as one more column.
     static constexpr ColumnPlace cEntities{ cPageSize, sizeof( Entity ) };
     static constexpr int cMaxPagesInBlock = 64;
+    /// Enough for GetPageOf to be exact with every slot and every number of entities in a page.
+    static constexpr int cFractionBits = Entity::cIndexBits + std::bit_width( unsigned( cPageSize ) );
 
     /// Lays the columns out in a page; returns the bytes that this takes.
     std::size_t PlaceColumns();
@@ -148,10 +177,17 @@ private:
         return page.m_block + place.m_offset * page.m_pagesInBlock + page.m_firstRow * place.m_size;
     }
 
+    /// A division would take as long as all the rest of a look-up.
+    int GetPageOf( int slot ) const
+    {
+        return int( std::uint64_t( slot ) * m_pagesPerEntity >> cFractionBits );
+    }
+
     void* GetAddress( ColumnPlace place, int slot ) const
     {
-        return GetColumn( m_pageVec.data()[slot / m_entitiesPerPage], place ) +
-               slot % m_entitiesPerPage * place.m_size;
+        const int page = GetPageOf( slot );
+        return GetColumn( m_pageVec.data()[page], place ) +
+               ( slot - page * m_entitiesPerPage ) * place.m_size;
     }
 
     /// Null for a type that the group does not have.
@@ -160,7 +196,19 @@ private:
         return GetSignature().Test( componentId ) ? &m_columns.data()[m_columnOfId[componentId]] : nullptr;
     }
 
-    void MarkComponentChanged( int page, int componentId, std::uint32_t version );
+    void MarkComponentChanged( int page, int componentId, std::uint32_t version )
+    {
+        // Several threads may write different entities of a page at once.
+        const auto raise = [version]( std::uint32_t& stored )
+        {
+            const std::atomic_ref present( stored );
+            if ( present.load( std::memory_order_relaxed ) < version )
+                present.store( version, std::memory_order_relaxed );
+        };
+        Column& column = m_columns.data()[m_columnOfId[componentId]];
+        raise( column.m_pageVersions.data()[page] );
+        raise( column.m_version );
+    }
 
     EcsBase& m_ecs;
     const StorageGroupId m_id;
@@ -168,8 +216,10 @@ private:
     Vector<Column> m_columns;                                      // by component id
     int m_entitiesPerPage = 0;
     int m_entityCount = 0;
+    std::uint64_t m_pagesPerEntity = 0; // as a fraction, rounded up
     Vector<Page> m_pageVec;
     Page m_sparePage{}; // the first one of the block released last, for an entity that comes and goes
+    NeighbourGroups m_neighbours;
     MutualAccessDetector m_accessDetector;
 };
 

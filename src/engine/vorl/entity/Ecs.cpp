@@ -26,17 +26,21 @@ ComponentMask Ecs::GetEntitySignature( Entity ent ) const
     return info && info->m_group ? info->m_group->GetSignature() : ComponentMask();
 }
 
-void* Ecs::GetComponent( Entity ent, int componentId, ComponentAccess access )
-{
-    const EntityInfo* const info = m_entityInfoVec.Find( ent );
-    if ( !info ) [[unlikely]]
-        LogStaleHandle( ent );
-    return info && info->m_group ? info->m_group->Get( info->m_idx, componentId, access ) : nullptr;
-}
-
 bool Ecs::AddComponents( Entity ent, const ComponentMask& components )
 {
     return ChangeSignature( ent, GetEntitySignature( ent ) | components );
+}
+
+void* Ecs::AddComponent( Entity ent, int componentId )
+{
+    EntityInfo& info = *m_entityInfoVec.Find( ent );
+    if ( info.m_group && info.m_group->GetSignature().Test( componentId ) )
+        return nullptr;
+    DefaultEcsGroup* const target = GetNeighbourGroup( info.m_group, componentId );
+    if ( !target )
+        return nullptr;
+    MoveToGroup( ent, info, target );
+    return target->Get( info.m_idx, componentId );
 }
 
 ComponentMask Ecs::SetSignature( Entity ent, const ComponentMask& signature )
@@ -54,14 +58,31 @@ ComponentMask Ecs::SetSignature( Entity ent, const ComponentMask& signature )
 
 bool Ecs::RemoveComponent( Entity ent, int componentId )
 {
-    return RemoveComponents( ent, ComponentMask().Set( componentId ) );
+    EntityInfo* const info = m_entityInfoVec.Find( ent );
+    DefaultEcsGroup* const current = info ? info->m_group : nullptr;
+    void* const component = current ? current->Get( info->m_idx, componentId ) : nullptr;
+    if ( !component )
+        return false;
+    GetComponentManager( componentId )->NotifyComponentRemoved( ent, component );
+    if ( !IsStillIn( ent, current ) )
+        return false;
+    MoveToGroup( ent, *info, GetNeighbourGroup( current, componentId ) );
+    return true;
 }
 
 bool Ecs::RemoveComponents( Entity ent, const ComponentMask& components )
 {
     const ComponentMask old = GetEntitySignature( ent );
-    const ComponentMask signature = old & ~components;
-    return signature != old && ChangeSignature( ent, signature );
+    int count = 0;
+    int lastId = -1;
+    ForEachSetBit( old & components,
+        [&]( int id )
+        {
+            ++count;
+            lastId = id;
+        } );
+    return count == 1 ? RemoveComponent( ent, lastId )
+                      : count > 1 && ChangeSignature( ent, old & ~components );
 }
 
 void Ecs::RemoveAllComponents( Entity ent )
@@ -85,23 +106,41 @@ bool Ecs::ChangeSignature( Entity ent, const ComponentMask& signature )
     DefaultEcsGroup* const target = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
     if ( ( !target && !id.IsEmpty() ) || !AnnounceRemoval( ent, GetEntitySignature( ent ) & ~signature ) )
         return false;
-    MoveToGroup( ent, info, target );
+    if ( target != info.m_group )
+        MoveToGroup( ent, info, target );
     return true;
+}
+
+DefaultEcsGroup* Ecs::GetNeighbourGroup( DefaultEcsGroup* current, int componentId )
+{
+    DefaultEcsGroup*& neighbour = ( current ? current->GetNeighbours() : m_firstGroups )[componentId];
+    if ( !neighbour )
+    {
+        StorageGroupId id = current ? current->GetId() : StorageGroupId();
+        id.m_signature.Set( componentId, !id.m_signature.Test( componentId ) );
+        neighbour = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
+    }
+    return neighbour;
 }
 
 bool Ecs::AnnounceRemoval( Entity ent, const ComponentMask& components )
 {
     if ( components.IsEmpty() )
         return true;
-    const EntityInfo* const info = m_entityInfoVec.Find( ent );
-    const DefaultEcsGroup* const current = info->m_group;
+    const DefaultEcsGroup* const current = m_entityInfoVec.Find( ent )->m_group;
     ForEachSetBit( components,
         [&]( int id )
         {
             if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
                 GetComponentManager( id )->NotifyComponentRemoved( ent, component );
         } );
-    if ( IsAlive( ent ) && info->m_group == current )
+    return IsStillIn( ent, current );
+}
+
+bool Ecs::IsStillIn( Entity ent, const DefaultEcsGroup* group ) const
+{
+    const EntityInfo* const info = m_entityInfoVec.Find( ent );
+    if ( info && info->m_group == group )
         return true;
     Assert( "GetEntitySignature( ent ) == currentSignature" );
     return false;
@@ -115,13 +154,10 @@ void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
         current->VisitComponents( info.m_idx,
             [&]( const ComponentManagerBase& manager, void* component )
             {
-                void* const place = target ? target->Get( slot, manager.m_componentId ) : nullptr;
-                if ( place )
-                {
-                    manager.m_moveConstructor( place, component );
-                    manager.NotifyComponentMoved( ent, component, place );
-                }
-                manager.m_destructor( component );
+                if ( void* const place = target ? target->Get( slot, manager.m_componentId ) : nullptr )
+                    manager.MoveComponent( ent, component, place );
+                else
+                    manager.m_destructor( component );
             } );
         if ( const Entity moved = current->Remove( info.m_idx ); moved.IsValid() )
             m_entityInfoVec.Get( moved.GetIndex() )->m_idx = info.m_idx;
@@ -241,7 +277,8 @@ int Ecs::FindLeastUsedComponent( const ComponentMask& include, const ComponentMa
 
 bool Ecs::HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some )
 {
-    return std::includes( all.begin(), all.end(), some.begin(), some.end() );
+    return std::ranges::all_of(
+        some, [&]( SharedComponentHash hash ) { return std::ranges::binary_search( all, hash ); } );
 }
 
 void Ecs::VisitStorageGroupsMatching(

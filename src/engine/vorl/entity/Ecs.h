@@ -25,7 +25,23 @@ public:
     ~Ecs() override;
 
     using EcsBase::GetComponent;
-    void* GetComponent( Entity ent, int componentId, ComponentAccess access ) override;
+
+    void* GetComponent( Entity ent, int componentId, ComponentAccess access ) override
+    {
+        const EntityInfo* const info = m_entityInfoVec.Find( ent );
+        if ( !info ) [[unlikely]]
+            LogStaleHandle( ent );
+        return info && info->m_group ? info->m_group->Get( info->m_idx, componentId, access ) : nullptr;
+    }
+
+    /// As in EcsBase, without a virtual call.
+    template<class Component>
+    Component* GetComponent( Entity ent )
+    {
+        return static_cast<Component*>( GetComponent( ent, GetComponentId<Component>(),
+            std::is_const_v<Component> ? COMPONENT_READ : COMPONENT_WRITE ) );
+    }
+
     ComponentMask GetEntitySignature( Entity ent ) const override;
 
     static void Describe( TypeBuilder<Ecs>& type );
@@ -68,7 +84,7 @@ public:
     const void* GetSharedComponent( SharedComponentHash hash ) const;
 
     /// Calls the function with ( DefaultEcsGroup& ) for the groups whose entities have all components of
-    /// `include`, which must not be empty, none of `exclude`, and share all the values given.
+    /// `include`, which must not be empty, none of `exclude`, and share all the values given, in any order.
     template<class Function>
     void VisitStorageGroups( const ComponentMask& include, const ComponentMask& exclude, Function&& function,
         const SharedComponentHashes& shared = {} ) const;
@@ -94,17 +110,23 @@ private:
     };
 
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
+    void* AddComponent( Entity ent, int componentId ) override;
     void RemoveAllComponents( Entity ent ) override;
 
     SavedForm GetSavedForm() const override { return { "Vector_TypeHash", "TypeHash", false }; }
 
     /// The group of an identity, made for the first of its kind; null, with a report, when it cannot be.
     DefaultEcsGroup* GetOrCreateStorageGroup( const StorageGroupId& id );
+    /// The group for the entities of another, or of none, with one component more or less. It is searched once.
+    /// Null when they have nothing left, and with a report when it cannot be.
+    DefaultEcsGroup* GetNeighbourGroup( DefaultEcsGroup* current, int componentId );
     /// Announces what goes and moves the entity to the group of its new signature. False, with a report, when
     /// there can be no such group.
     bool ChangeSignature( Entity ent, const ComponentMask& signature );
     /// False, with a report, when those who were told have changed the entity themselves.
     bool AnnounceRemoval( Entity ent, const ComponentMask& components );
+    /// The same judgement, after the telling.
+    bool IsStillIn( Entity ent, const DefaultEcsGroup* group ) const;
     /// Moves an entity's components to another group, or destroys them.
     void MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
     void ReleaseSharedComponent( SharedComponentHash hash );
@@ -114,6 +136,7 @@ private:
 
     UnorderedMap<StorageGroupId, UniquePtr<DefaultEcsGroup>> m_signatureToGroupMap;
     Vector<Vector<DefaultEcsGroup*>> m_componentGroupsVec; // by component id, in the order they were made
+    NeighbourGroups m_firstGroups;                         // of entities that are in no group
     UnorderedMap<SharedComponentHash, SharedComponent> m_sharedComponentMap;
 };
 

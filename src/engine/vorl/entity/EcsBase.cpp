@@ -20,12 +20,23 @@ EcsBase::~EcsBase() = default;
 
 void EcsBase::CopyEntities( const EcsBase& other )
 {
+    ComponentMask copied;
+    ComponentMask uncopyable;
+    VisitComponentManagers(
+        [&]( int id, const ComponentManagerBase& manager )
+        {
+            if ( manager.IsStored() )
+                ( manager.GetComponentType().GetOperations().copyable ? copied : uncopyable ).Set( id );
+        } );
+
+    TakeHandles( other.m_entityManager );
     Vector<Entity> entities;
     other.CollectLiveEntities( entities );
+    ComponentMask lost;
     for ( const Entity ent : entities )
     {
-        CreateEntityWithId( ent );
-        const ComponentMask signature = other.GetEntitySignature( ent );
+        lost |= other.GetEntitySignature( ent ) & uncopyable;
+        const ComponentMask signature = other.GetEntitySignature( ent ) & copied;
         if ( AddComponents( ent, signature ) )
             ForEachSetBit( signature,
                 [&]( int id )
@@ -34,18 +45,43 @@ void EcsBase::CopyEntities( const EcsBase& other )
                         GetComponent( ent, id, COMPONENT_WRITE ), other.GetComponent( ent, id ) );
                 } );
     }
+    ForEachSetBit( lost,
+        [&]( int id )
+        {
+            Assert( Message( "ERROR: component ", GetComponentManager( id )->GetComponentType().GetName(),
+                " cannot be copied: the copy of the store lacks it" ) );
+        } );
     VisitComponentManagers(
         [&]( int id, ComponentManagerBase& )
         {
             for ( const Entity ent : entities )
-                AnnounceComponent( ent, id );
+                if ( copied.Test( id ) && other.GetComponent( ent, id ) )
+                    AnnounceComponent( ent, id );
         } );
+}
+
+void EcsBase::TakeHandles( const EntityManager& handles )
+{
+    const Vector<Entity> entities = handles.GetLiveHandles();
+    if ( GetEntityCount() == 0 )
+    {
+        m_entityManager = handles;
+        for ( const Entity ent : entities )
+            m_entityInfoVec.Add( ent );
+        return;
+    }
+    m_entityManager.AvoidDeadHandles( handles );
+    m_entityManager.PrepareToCreate( entities );
+    for ( const Entity ent : entities )
+        CreateEntityWithId( ent );
 }
 
 void EcsBase::RegisterComponent( TypeHash typeHash )
 {
     const Type* const type = GetTypeRegistry().FindType( typeHash );
-    if ( !type || !type->GetOperations().constructible || !type->GetOperations().movable )
+    // Loading makes the components of stored types without arguments.
+    if ( !type || !type->GetOperations().movable ||
+         !( type->GetOperations().constructible || type->GetFlags() & TF_NO_LAYOUT_CHECK ) )
         return Assert( "ERROR: invalid component type!" );
     const int id = GetOrAssignComponentId( typeHash );
     if ( id >= int( ComponentMask::cSize ) )
@@ -101,8 +137,7 @@ Entity EcsBase::CreateEntityWithId( Entity id )
         return id;
     const std::uint32_t index = id.GetIndex();
     const EntityInfo* const present = m_entityInfoVec.Get( index );
-    const bool isInUse = present && EntityInfoTable::IsInUse( *present );
-    if ( isInUse )
+    if ( present && EntityInfoTable::IsInUse( *present ) )
     {
         if ( IsAlive( id ) )
         {
@@ -113,10 +148,6 @@ Entity EcsBase::CreateEntityWithId( Entity id )
     }
 
     const std::lock_guard lock( m_mutex );
-    // An index that was only skipped over counts as issued, but nobody has it: it is free to be taken.
-    const std::uint8_t lastGeneration = present ? EntityInfoTable::GetGeneration( *present ) : 0;
-    if ( const Entity skipped( index, lastGeneration ); !isInUse && m_entityManager.IsAlive( skipped ) )
-        m_entityManager.DestroyEntity( skipped );
     m_entityManager.CreateEntityWithId( id );
     m_entityInfoVec.Add( id );
     return id;
@@ -138,16 +169,19 @@ bool EcsBase::RemoveEntity( Entity ent )
 
 void EcsBase::CollectLiveEntities( Vector<Entity>& entities ) const
 {
-    const std::uint32_t count = std::uint32_t( m_entityManager.GetIndexCount() );
-    for ( std::uint32_t index = 0; index < count; ++index )
-    {
-        const EntityInfo* const info = m_entityInfoVec.Get( index );
-        if ( !info )
-            continue;
-        const Entity ent( index, EntityInfoTable::GetGeneration( *info ) );
-        if ( !GetEntitySignature( ent ).IsEmpty() )
-            entities.push_back( ent );
-    }
+    const std::size_t first = entities.size();
+    CollectAllEntities( entities );
+    const auto isBare = [&]( Entity ent ) { return GetEntitySignature( ent ).IsEmpty(); };
+    entities.erase( std::remove_if( entities.begin() + first, entities.end(), isBare ), entities.end() );
+}
+
+void EcsBase::CollectAllEntities( Vector<Entity>& entities ) const
+{
+    const std::lock_guard lock( m_mutex );
+    for ( std::uint32_t index = 0; index < m_entityManager.GetIndexCount(); ++index )
+        if ( const EntityInfo* const info = m_entityInfoVec.Get( index );
+             info && EntityInfoTable::IsInUse( *info ) )
+            entities.push_back( Entity( index, EntityInfoTable::GetGeneration( *info ) ) );
 }
 
 void EcsBase::LogStaleHandle( Entity ent ) const
@@ -178,10 +212,16 @@ void* EcsBase::CreateComponent( Entity ent, int componentId )
         Assert( "IsAlive( ent )" );
     if ( !GetComponentManager( componentId ) )
         Assert( "GetComponentManager( componentId )" );
-    else if ( isAlive && !GetEntitySignature( ent ).Test( componentId ) &&
-              AddComponents( ent, ComponentMask().Set( componentId ) ) )
-        return GetComponent( ent, componentId, COMPONENT_WRITE );
+    else if ( isAlive )
+        return AddComponent( ent, componentId );
     return nullptr;
+}
+
+void* EcsBase::AddComponent( Entity ent, int componentId )
+{
+    const bool isAdded = !GetEntitySignature( ent ).Test( componentId ) &&
+                         AddComponents( ent, ComponentMask().Set( componentId ) );
+    return isAdded ? GetComponent( ent, componentId, COMPONENT_WRITE ) : nullptr;
 }
 
 void* EcsBase::CreateComponentNotified( Entity ent, int componentId )
@@ -189,8 +229,9 @@ void* EcsBase::CreateComponentNotified( Entity ent, int componentId )
     void* const component = CreateComponent( ent, componentId );
     if ( !component )
         return nullptr;
-    GetComponentManager( componentId )->m_constructor( component );
-    return AnnounceComponent( ent, componentId );
+    const ComponentManagerBase& manager = *GetComponentManager( componentId );
+    manager.m_constructor( component );
+    return AnnounceComponent( ent, manager, component );
 }
 
 void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bool move )
@@ -203,15 +244,19 @@ void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bo
         manager.m_moveConstructor( component, value );
     else
         manager.m_copyConstructor( component, value );
-    return AnnounceComponent( ent, componentId );
+    return AnnounceComponent( ent, manager, component );
 }
 
 void* EcsBase::AnnounceComponent( Entity ent, int componentId )
 {
     void* const component = GetComponent( ent, componentId, COMPONENT_READ );
-    if ( !component )
-        return nullptr;
-    GetComponentManager( componentId )->NotifyComponentCreated( ent, component );
+    return component ? AnnounceComponent( ent, *GetComponentManager( componentId ), component ) : nullptr;
+}
+
+void* EcsBase::AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component )
+{
+    const int componentId = manager.m_componentId;
+    manager.NotifyComponentCreated( ent, component );
     return GetComponent( ent, componentId, COMPONENT_READ );
 }
 

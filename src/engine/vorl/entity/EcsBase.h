@@ -63,12 +63,17 @@ public:
         return signature;
     }
 
-    /// Serves a component type from now on. Include vorl/reflection/TypeBuilder.h where it is called.
+    /// Serves a component type from now on. Include vorl/reflection/TypeBuilder.h where it is called. False,
+    /// with a report, when another type has its name.
     template<class Component>
-    void RegisterComponent( SharedPtr<ComponentManagerBase> manager = MakeShared<ComponentManagerBase>() )
+    bool RegisterComponent( SharedPtr<ComponentManagerBase> manager = MakeShared<ComponentManagerBase>() )
     {
-        manager->SetComponentType( *GetTypeRegistry().GetType<Component>(), GetComponentId<Component>() );
+        const int id = GetComponentId<Component>();
+        if ( GetTypeHashOfComponentId( id ) == TypeHash::None )
+            return false;
+        manager->SetComponentType( *GetTypeRegistry().GetType<Component>(), id );
         RegisterComponentManager( std::move( manager ) );
+        return true;
     }
 
     /// The same for a type known by its hash; one that is not reflected is reported.
@@ -142,11 +147,20 @@ public:
     /// Appends the entities that have components, in the order of their indices.
     void CollectLiveEntities( Vector<Entity>& entities ) const;
 
-    /// Write the entities that have components, and add those of another store under their own handles. What
-    /// goes wrong is treated as by SerializationArchive::TrySerialize, after what was added has been removed
-    /// again.
+    /// The same with those that have none.
+    void CollectAllEntities( Vector<Entity>& entities ) const;
+
+    /// How many entities are alive. From any thread.
+    std::uint32_t GetEntityCount() const { return m_entityInfoVec.GetLiveCount(); }
+
+    /// Writes all entities, their components of stored types, and which handles are used up. What goes wrong is
+    /// treated as by SerializationArchive::TrySerialize.
     bool Save( SerializationArchive& archive );
-    bool Load( SerializationArchive& archive );
+
+    /// Adds the entities of a saved store under their own handles; none when the archive is faulty. A store that
+    /// had no entities goes on to issue the handles that the saved one would have. The function is called when
+    /// all entities are whole, and then their components are announced.
+    bool Load( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing = {} );
 
     // Components
 
@@ -202,16 +216,20 @@ protected:
     /// The same component types, without entities: the copy constructors of the stores call CopyEntities.
     EcsBase( const EcsBase& other );
 
-    /// Takes over the entities that have components: all are complete before the first is announced.
+    /// Takes over what saving and loading would: all entities are complete before the first is announced.
     void CopyEntities( const EcsBase& other );
 
     /// Gives a live entity further components, whose values the caller constructs. False, with a report, when
     /// it cannot have them, which changes nothing.
     virtual bool AddComponents( Entity ent, const ComponentMask& components ) = 0;
 
+    /// The same with one of a registered type. Returns its memory; null also when the entity has it already.
+    virtual void* AddComponent( Entity ent, int componentId );
+
     /// Tells those who listen that a component was created. They may change the entity: returns where the
     /// component is then, or null when it is gone.
     void* AnnounceComponent( Entity ent, int componentId );
+    void* AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component );
 
     /// Announces and destroys components of an entity; false when it has none of them.
     virtual bool RemoveComponents( Entity ent, const ComponentMask& components ) = 0;
@@ -238,8 +256,9 @@ protected:
 
 private:
     void SaveEntities( SerializationArchive& archive );
-    void LoadEntities( SerializationArchive& archive );
-    void LoadComponents( SerializationArchive& archive, int entityCount );
+    void LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing );
+    /// Makes the handles live that are in another store, and avoids its dead ones.
+    void TakeHandles( const EntityManager& handles );
 
     Vector<SharedPtr<ComponentManagerBase>> m_componentManagers; // by component id
     Vector<int> m_managerOrderVec;                               // component ids as they were registered

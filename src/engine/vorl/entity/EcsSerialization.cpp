@@ -1,22 +1,20 @@
-#include <vorl/entity/EcsBase.h>
+#include <span>
+
+#include <vorl/entity/DefaultEcsGroup.h>
 #include <vorl/entity/SnapshotSizeReport.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializationArchive.h>
 
-// A saved store: the component types, the entities, the number of sections, and a section for each type that
-// is stored: the type, the number of its components, and each with its entity before it.
+// A saved store: the component types, the entities that have components, the number of sections, a section for
+// each type that is stored, and the entity manager. A section holds the type, the number of its components, and
+// each with its entity before it.
 
 namespace Vorl
 {
 
 namespace
 {
-
-bool IsStored( const ComponentManagerBase& manager )
-{
-    return !( manager.GetComponentType().GetFlags() & TF_NO_LAYOUT_CHECK );
-}
 
 /// A value that a saved store cannot do without.
 void SerializeNeeded( SerializationArchive& archive, const Type& type, const char* name, void* value )
@@ -40,6 +38,109 @@ int ReadCount( SerializationArchive& archive, std::size_t limit, const char* wha
     return count;
 }
 
+/// By index first.
+constexpr auto IsBefore = []( Entity a, Entity b )
+{ return std::pair( a.GetIndex(), a ) < std::pair( b.GetIndex(), b ); };
+
+/// The handles of a saved store. A text may leave them out: then those in its list of entities are all.
+EntityManager ReadHandles( SerializationArchive& archive, Vector<Entity> listed )
+{
+    EntityManager handles;
+    std::ranges::sort( listed, IsBefore );
+    if ( archive.IsText() && !archive.HasValue( GetTypeName<EntityManager>() ) )
+        for ( const Entity ent : listed )
+            handles.CreateEntityWithId( ent );
+    else
+        SerializeNeeded( archive, handles );
+    if ( !handles.IsConsistent() || !std::ranges::includes( handles.GetLiveHandles(), listed, IsBefore ) )
+        archive.Fail( "the entities do not fit the handles" );
+    return handles;
+}
+
+/// Components that have been read and wait for their entities, so that the store sees only whole ones.
+class ReadComponents
+{
+public:
+    struct Item
+    {
+        Entity ent;
+        const ComponentManagerBase* manager;
+        void* value; ///< null when the entity has not taken it
+    };
+
+    explicit ReadComponents( EcsBase& store )
+        : m_store( store )
+    {
+    }
+
+    ~ReadComponents()
+    {
+        for ( const UniquePtr<DefaultEcsGroup>& section : m_sections )
+            section->DestroyAll();
+    }
+
+    void ReadSection( SerializationArchive& archive, const char* typeName, std::size_t entityCount )
+    {
+        TypeHash typeHash = TypeHash::None;
+        SerializeNeeded( archive, typeHash, typeName );
+        const ComponentManagerBase* const manager = m_store.FindComponentManager( typeHash );
+        VORL_ASSERT( manager );
+        int count = ReadCount( archive, entityCount, "components than entities" );
+        DefaultEcsGroup* const section = manager && count > 0 ? AddSection( *manager ) : nullptr;
+        for ( ; count > 0; --count )
+        {
+            Entity ent;
+            SerializeNeeded( archive, ent );
+            if ( !section )
+            {
+                archive.SkipValue();
+                continue;
+            }
+            void* const value = section->Get( section->Add( ent ), manager->m_componentId );
+            manager->m_constructor( value );
+            SerializeNeeded(
+                archive, manager->GetComponentType(), manager->GetComponentType().GetName(), value );
+            m_items.push_back( { ent, manager, value } );
+        }
+    }
+
+    /// In the order of the archive.
+    Vector<Item>& GetItems() { return m_items; }
+
+    /// Calls the function with ( Entity, std::span<Item*> ) for every entity that has some.
+    template<class Function>
+    void VisitByEntity( Function&& function )
+    {
+        Vector<Item*> items;
+        for ( Item& item : m_items )
+            items.push_back( &item );
+        std::ranges::stable_sort( items, IsBefore, &Item::ent );
+        for ( std::size_t first = 0, end = 0; first < items.size(); first = end )
+        {
+            while ( end < items.size() && items[end]->ent == items[first]->ent )
+                ++end;
+            function( items[first]->ent, std::span( &items[first], end - first ) );
+        }
+    }
+
+private:
+    /// Null, with a report, for a type whose components cannot be loaded.
+    DefaultEcsGroup* AddSection( const ComponentManagerBase& manager )
+    {
+        const bool isLoadable = manager.GetComponentType().GetOperations().constructible;
+        VORL_ASSERT( isLoadable );
+        auto section = MakeUnique<DefaultEcsGroup>(
+            m_store, StorageGroupId{ ComponentMask().Set( manager.m_componentId ), {} } );
+        if ( !isLoadable || section->GetEntitiesPerPage() == 0 )
+            return nullptr;
+        return m_sections.emplace_back( std::move( section ) ).get();
+    }
+
+    EcsBase& m_store;
+    Vector<UniquePtr<DefaultEcsGroup>> m_sections;
+    Vector<Item> m_items;
+};
+
 } // namespace
 
 bool EcsBase::Save( SerializationArchive& archive )
@@ -47,9 +148,9 @@ bool EcsBase::Save( SerializationArchive& archive )
     return archive.TrySerialize( [&] { SaveEntities( archive ); } );
 }
 
-bool EcsBase::Load( SerializationArchive& archive )
+bool EcsBase::Load( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing )
 {
-    return archive.TrySerialize( [&] { LoadEntities( archive ); } );
+    return archive.TrySerialize( [&] { LoadEntities( archive, beforeAnnouncing ); } );
 }
 
 void EcsBase::SaveEntities( SerializationArchive& archive )
@@ -61,7 +162,7 @@ void EcsBase::SaveEntities( SerializationArchive& archive )
         [&]( int, const ComponentManagerBase& manager )
         {
             types.push_back( manager.m_typeHash );
-            sectionCount += IsStored( manager );
+            sectionCount += manager.IsStored();
         } );
     Vector<Entity> entities;
     CollectLiveEntities( entities );
@@ -73,7 +174,7 @@ void EcsBase::SaveEntities( SerializationArchive& archive )
     VisitComponentManagers(
         [&]( int id, ComponentManagerBase& manager )
         {
-            if ( !IsStored( manager ) )
+            if ( !manager.IsStored() )
                 return;
             const auto lacksComponent = [&]( Entity ent ) { return !GetEntitySignature( ent ).Test( id ); };
             int count = int( entities.size() - std::ranges::count_if( entities, lacksComponent ) );
@@ -89,9 +190,10 @@ void EcsBase::SaveEntities( SerializationArchive& archive )
             sizes.AddSection( manager.GetComponentType() );
         } );
     sizes.Log();
+    SerializeNeeded( archive, m_entityManager );
 }
 
-void EcsBase::LoadEntities( SerializationArchive& archive )
+void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing )
 {
     Vector<TypeHash> types;
     SerializeNeeded( archive, types, GetSavedForm().componentTypes );
@@ -104,51 +206,40 @@ void EcsBase::LoadEntities( SerializationArchive& archive )
     Vector<Entity> entities;
     SerializeNeeded( archive, entities );
     const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
-    m_entityManager.PrepareToCreate( entities );
-    Vector<Entity> added;
-    Vector<std::pair<Entity, ComponentMask>> present;
-    for ( const Entity ent : entities )
-    {
-        if ( IsAlive( ent ) )
-            present.push_back( { ent, GetEntitySignature( ent ) } );
-        else
-            added.push_back( ent );
-        CreateEntityWithId( ent );
-    }
-    try
-    {
-        for ( int i = 0; i < sectionCount; ++i )
-            LoadComponents( archive, int( entities.size() ) );
-    }
-    catch ( ... )
-    {
-        for ( const Entity ent : added )
-            RemoveEntity( ent );
-        for ( const auto& [ent, signature] : present )
-            RemoveComponents( ent, ~signature );
-        throw;
-    }
-}
+    ReadComponents components( *this );
+    for ( int i = 0; i < sectionCount; ++i )
+        components.ReadSection( archive, GetSavedForm().componentType, entities.size() );
+    TakeHandles( ReadHandles( archive, std::move( entities ) ) );
 
-void EcsBase::LoadComponents( SerializationArchive& archive, int entityCount )
-{
-    TypeHash typeHash = TypeHash::None;
-    SerializeNeeded( archive, typeHash, GetSavedForm().componentType );
-    const ComponentManagerBase* const manager = FindComponentManager( typeHash );
-    VORL_ASSERT( manager );
-    for ( int count = ReadCount( archive, entityCount, "components than entities" ); count > 0; --count )
-    {
-        Entity ent;
-        SerializeNeeded( archive, ent );
-        void* const dst = manager ? CreateComponentNotified( ent, manager->m_componentId ) : nullptr;
-        if ( manager )
-            VORL_ASSERT( dst );
-        if ( dst )
-            SerializeNeeded(
-                archive, manager->GetComponentType(), manager->GetComponentType().GetName(), dst );
-        else
-            archive.SkipValue();
-    }
+    // Each entity gets its components at once, and so goes straight to its place.
+    using Item = ReadComponents::Item;
+    components.VisitByEntity(
+        [&]( Entity ent, std::span<Item*> items )
+        {
+            ComponentMask missing;
+            for ( const Item* const item : items )
+                missing.Set( item->manager->m_componentId );
+            missing &= ~GetEntitySignature( ent );
+            if ( !IsAlive( ent ) || ( !missing.IsEmpty() && !AddComponents( ent, missing ) ) )
+                missing = {};
+            for ( Item* const item : items )
+            {
+                const int id = item->manager->m_componentId;
+                void* const dst = missing.Test( id ) ? GetComponent( ent, id, COMPONENT_WRITE ) : nullptr;
+                missing.Set( id, false );
+                VORL_ASSERT( dst );
+                if ( dst )
+                    item->manager->m_moveConstructor( dst, item->value );
+                else
+                    item->value = nullptr;
+            }
+        } );
+
+    if ( beforeAnnouncing )
+        beforeAnnouncing();
+    for ( const Item& item : components.GetItems() )
+        if ( item.value && IsAlive( item.ent ) )
+            AnnounceComponent( item.ent, item.manager->m_componentId );
 }
 
 } // namespace Vorl

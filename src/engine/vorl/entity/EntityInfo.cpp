@@ -24,7 +24,8 @@ EntityInfo& EntityInfoTable::Add( Entity ent )
             throw std::bad_alloc();
         m_chunks[chunk].store( static_cast<EntityInfo*>( block.pointer ), std::memory_order_release );
     }
-    EntityInfo& info = *Get( ent.GetIndex() );
+    EntityInfo& info = m_chunks[chunk].load( std::memory_order_relaxed )[position - ( cFirstChunk << chunk )];
+    SetLiveCount( GetLiveCount() + !IsInUse( info ) );
     info.m_group = nullptr;
     info.m_idx = -1;
     SetState( info, std::uint8_t( ent.GetGeneration() ) | cInUse );

@@ -52,7 +52,13 @@ public:
     EntityInfo& Add( Entity ent );
 
     /// Ends an entity. Its record keeps the generation.
-    void Remove( EntityInfo& info ) { SetState( info, info.m_state & ~cInUse ); }
+    void Remove( EntityInfo& info )
+    {
+        SetState( info, info.m_state & ~cInUse );
+        SetLiveCount( GetLiveCount() - 1 );
+    }
+
+    std::uint32_t GetLiveCount() const { return m_liveCount.load( std::memory_order_relaxed ); }
 
     static bool IsInUse( const EntityInfo& info ) { return GetState( info ) & cInUse; }
 
@@ -74,7 +80,10 @@ private:
         std::atomic_ref( info.m_state ).store( state, std::memory_order_release );
     }
 
+    void SetLiveCount( std::uint32_t count ) { m_liveCount.store( count, std::memory_order_relaxed ); }
+
     std::array<std::atomic<EntityInfo*>, Entity::cIndexBits - cFirstChunkBits + 1> m_chunks{};
+    std::atomic<std::uint32_t> m_liveCount = 0;
 };
 
 } // namespace Vorl

@@ -31,7 +31,10 @@ Entity EntityManager::CreateEntityWithId( Entity id )
 {
     const std::uint32_t index = id.GetIndex();
     if ( index >= m_generations.size() )
-        m_generations.resize( index + 1 );
+    {
+        GrowTo( index );
+        m_generations.push_back( 0 );
+    }
     else if ( const auto free = std::find( m_freeIndices.rbegin(), m_freeIndices.rend(), index );
               free != m_freeIndices.rend() )
         m_freeIndices.erase( free.base() - 1 );
@@ -45,9 +48,7 @@ Entity EntityManager::CreateEntityWithId( Entity id )
 void EntityManager::PrepareToCreate( const Vector<Entity>& ids )
 {
     // The search begins at the back, where the first of them comes to stand last.
-    Vector<bool> isFree( m_generations.size() );
-    for ( const std::uint32_t index : m_freeIndices )
-        isFree[index] = true;
+    Vector<bool> isFree = MarkFreeIndices();
     Vector<std::uint32_t> found;
     for ( const Entity id : ids )
         if ( id.GetIndex() < isFree.size() && std::exchange( isFree[id.GetIndex()], false ) )
@@ -56,6 +57,14 @@ void EntityManager::PrepareToCreate( const Vector<Entity>& ids )
     m_freeIndices.erase(
         std::remove_if( m_freeIndices.begin(), m_freeIndices.end(), isFound ), m_freeIndices.end() );
     m_freeIndices.insert( m_freeIndices.end(), found.rbegin(), found.rend() );
+}
+
+void EntityManager::AvoidDeadHandles( const EntityManager& other )
+{
+    GrowTo( other.GetIndexCount() );
+    for ( const std::uint32_t index : m_freeIndices )
+        if ( index < other.GetIndexCount() )
+            m_generations[index] = std::max( m_generations[index], other.m_generations[index] );
 }
 
 void EntityManager::DestroyEntity( Entity ent )
@@ -76,6 +85,40 @@ std::uint8_t EntityManager::GetGeneration( std::uint32_t idx ) const
 {
     VORL_ASSERT( m_generations.size() > idx );
     return idx < m_generations.size() ? m_generations[idx] : 0;
+}
+
+Vector<Entity> EntityManager::GetLiveHandles() const
+{
+    const Vector<bool> isFree = MarkFreeIndices();
+    Vector<Entity> handles;
+    for ( std::uint32_t index = 0; index < m_generations.size(); ++index )
+        if ( !isFree[index] )
+            handles.push_back( Entity( index, m_generations[index] ) );
+    return handles;
+}
+
+bool EntityManager::IsConsistent() const
+{
+    const auto isIssued = [&]( std::uint32_t index ) { return index < m_generations.size(); };
+    return m_generations.size() <= Entity::cMaxCount && std::ranges::all_of( m_freeIndices, isIssued ) &&
+           std::ranges::count( MarkFreeIndices(), true ) == std::ssize( m_freeIndices );
+}
+
+void EntityManager::GrowTo( std::size_t indexCount )
+{
+    while ( m_generations.size() < indexCount )
+    {
+        m_freeIndices.push_back( std::uint32_t( m_generations.size() ) );
+        m_generations.push_back( 0 );
+    }
+}
+
+Vector<bool> EntityManager::MarkFreeIndices() const
+{
+    Vector<bool> isFree( m_generations.size() );
+    for ( const std::uint32_t index : m_freeIndices )
+        isFree[index] = true;
+    return isFree;
 }
 
 } // namespace Vorl

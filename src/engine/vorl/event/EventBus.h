@@ -1,5 +1,8 @@
 #pragma once
 
+#include <typeinfo>
+
+#include <vorl/concurrent/MutualAccessDetector.h>
 #include <vorl/entity/Entity.h>
 #include <vorl/event/EventHandlerContainer.h>
 
@@ -13,7 +16,10 @@ namespace Vorl
 ///     ...
 ///     buses.m_entityBus.Update( deltaTime );
 ///
-/// For one thread at a time. Systems that run beside others send through their command buffer.
+/// A bus is for one thread at a time, and reports two that send at once. Systems that run beside others send
+/// through their command buffer: `EntityCommandBuffer::SendEvent`.
+///
+/// Events are known by their class name without its scopes. A second type of one name is reported and refused.
 template<class Traits>
 class EventBus
 {
@@ -21,68 +27,81 @@ public:
     using Address = typename Traits::Address;
     using Queue = EventQueueInterface<Address>;
 
+    EventBus();
+    ~EventBus();
+
     template<class Event>
     void Send( const Event& event, const Address& address = Address() )
     {
-        Push( GetOrCreateChannel<EventQueue<Event, Address>>(), address, &event );
+        const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
+        if ( Channel* const channel = GetChannelWithQueue<EventQueue<Event, Address>>() )
+            Push( *channel, address, &event );
+    }
+
+    /// Sends it with the first update that finds the delay used up by the updates before it.
+    template<class Event>
+    void SendDelayed( const Event& event, float delay, const Address& address = Address() )
+    {
+        const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
+        if ( Channel* const channel = GetChannelWithQueue<EventQueue<Event, Address>>() )
+            channel->queue->PushDelayed( address, &event, 1, delay );
     }
 
     /// For callers that know the event by the hash of its type only. Without a queue for the type the event is
     /// dropped, and the log tells.
-    void SendById( TypeHash eventId, const void* event, const Address& address = Address() )
-    {
-        if ( Channel* const channel = FindForSending( eventId ) )
-            Push( *channel, address, event );
-    }
-
-    /// Sends it with the first update that finds the delay used up by the updates before it.
+    void SendById( TypeHash eventId, const void* event, const Address& address = Address() );
     void SendDelayedById(
-        TypeHash eventId, const void* event, float delay, const Address& address = Address() )
-    {
-        if ( Channel* const channel = FindForSending( eventId ) )
-            channel->queue->PushDelayed( address, event, 1, delay );
-    }
+        TypeHash eventId, const void* event, float delay, const Address& address = Address() );
 
-    /// The queue of an event type. The first request decides on its kind: see EventQueueAddressPolicyGlobal.
+    bool HasQueue( TypeHash eventId ) const;
+
+    /// The queue of an event type; null when the type is refused. The first request decides on its kind: see
+    /// EventQueueAddressPolicyGlobal.
     template<class QueueType>
-    Queue& GetOrCreateEventQueue()
+    Queue* GetOrCreateEventQueue()
     {
-        return *GetOrCreateChannel<QueueType>().queue;
+        const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
+        Channel* const channel = GetChannelWithQueue<QueueType>();
+        return channel ? channel->queue.get() : nullptr;
     }
 
-    /// For event nodes: a null address stands for all.
+    /// For event nodes: a null address stands for all. False when the type is refused.
     template<class Event>
-    void AddHandler(
+    bool AddHandler(
         const EventNodeBase& owner, const Address* address, std::function<void( const Event& )> handler )
     {
-        using Container = EventHandlerContainer<Event, Address>;
-        UniquePtr<EventHandlerContainerInterface<Address>>& handlers =
-            m_channels[GetTypeHash<Event>()].handlers;
-        if ( !handlers )
-            handlers = MakeUnique<Container>();
-        static_cast<Container&>( *handlers ).AddHandler( owner, address, std::move( handler ) );
+        return AddHandlerById(
+            GetTypeHash<Event>(), owner, address,
+            [handler = std::move( handler )]( const void* event )
+            { handler( *static_cast<const Event*>( event ) ); },
+            &typeid( Event ) );
     }
 
-    void RemoveHandlers( const EventNodeBase& owner, const Address* address )
-    {
-        for ( auto& [id, channel] : m_channels )
-            if ( channel.handlers )
-                channel.handlers->RemoveHandlers( owner, address );
-    }
+    /// The same by the hash of the type, which the bus need not know yet.
+    bool AddHandlerById( TypeHash eventId, const EventNodeBase& owner, const Address* address,
+        EventHandler handler, const std::type_info* type = nullptr );
 
+    void RemoveHandlers( const EventNodeBase& owner, const Address* address );
+
+    /// What a handler throws is reported with the name of the event, and all others are called as ever.
     void Update( float deltaTime );
 
-    /// Calls the function with ( TypeHash eventId, const Address&, const void* event, float delay ) for every
-    /// event that waits: first those that were sent, in that order, then the delayed ones.
-    template<class Function>
-    void VisitEvents( Function&& function ) const;
+    /// Drops the events that wait, the delayed ones too. Handlers may call it.
+    void Clear();
+
+    /// Calls the function for every event that waits: first those that were sent, in that order and with the
+    /// delay 0, then the delayed ones.
+    void VisitEvents(
+        const std::function<void( TypeHash eventId, const Address&, const void* event, float delay )>&
+            function ) const;
 
 private:
     /// What belongs to one event type.
     struct Channel
     {
+        const std::type_info* type = nullptr; ///< null as long as it is known by its hash only
         UniquePtr<Queue> queue;
-        UniquePtr<EventHandlerContainerInterface<Address>> handlers;
+        EventHandlerContainer<Address> handlers;
         int deliveredCount = 0; ///< events delivered by the present update, which are still in the queue
     };
 
@@ -93,93 +112,29 @@ private:
     };
 
     template<class QueueType>
-    Channel& GetOrCreateChannel()
+    Channel* GetChannelWithQueue()
     {
-        Channel& channel = m_channels[QueueType::cEventId];
-        if ( !channel.queue ) [[unlikely]]
-            channel.queue = MakeUnique<QueueType>();
+        using Event = typename QueueType::EventType;
+        Channel* const channel = GetChannel( GetTypeHash<Event>(), &typeid( Event ) );
+        if ( channel && !channel->queue ) [[unlikely]]
+            channel->queue = MakeUnique<QueueType>();
         return channel;
     }
 
-    Channel* FindForSending( TypeHash eventId )
-    {
-        const auto it = m_channels.find( eventId );
-        if ( it != m_channels.end() && it->second.queue )
-            return &it->second;
-        if ( IsLoggingEnabled() )
-            LogWithLocation( "Cannot send event because event queue for this event id hasn't been created" );
-        return nullptr;
-    }
-
-    void Push( Channel& channel, const Address& address, const void* event )
-    {
-        m_sendOrderVec.push_back( { &channel, channel.queue->Push( address, event, 1 ) } );
-    }
-
-    void EraseDelivered( std::size_t recordCount );
+    /// Made on first use. Null when it belongs to another type than the one given.
+    Channel* GetChannel( TypeHash eventId, const std::type_info* type );
+    Channel* FindForSending( TypeHash eventId );
+    void Push( Channel& channel, const Address& address, const void* event );
+    void SendDueEvents( float deltaTime );
+    void EraseDelivered();
 
     UnorderedMap<TypeHash, Channel> m_channels;
     Vector<EventSendRecord> m_sendOrderVec;
+    std::size_t m_deliveredCount = 0; // the records that the present update has delivered
+    std::size_t m_dueCount = 0;       // and those that it delivers in all
+    Vector<const std::type_info*> m_refusedTypes;
+    MutualAccessDetector m_accessDetector;
 };
-
-template<class Traits>
-void EventBus<Traits>::Update( float deltaTime )
-{
-    for ( auto& [id, channel] : m_channels )
-        if ( channel.queue )
-        {
-            channel.queue->VisitDelayedEvents(
-                [&]( const Address& address, const void* event, float delay )
-                {
-                    if ( delay <= 0 )
-                        Push( channel, address, event );
-                } );
-            channel.queue->UpdateDelays( deltaTime );
-        }
-
-    // What has been delivered goes also when a handler throws; the rest waits for the next update then.
-    struct Delivered
-    {
-        ~Delivered() { bus.EraseDelivered( count ); }
-
-        EventBus& bus;
-        std::size_t count = 0;
-    } delivered{ *this };
-
-    for ( const std::size_t count = m_sendOrderVec.size(); delivered.count < count; )
-    {
-        const EventSendRecord record = m_sendOrderVec[delivered.count++];
-        record.channel->deliveredCount = record.index + 1;
-        if ( record.channel->handlers )
-            record.channel->handlers->DeliverQueued( *record.channel->queue, record.index, 1 );
-    }
-}
-
-template<class Traits>
-void EventBus<Traits>::EraseDelivered( std::size_t recordCount )
-{
-    m_sendOrderVec.erase( m_sendOrderVec.begin(), m_sendOrderVec.begin() + recordCount );
-    for ( EventSendRecord& record : m_sendOrderVec )
-        record.index -= record.channel->deliveredCount;
-    for ( auto& [id, channel] : m_channels )
-        if ( const int count = std::exchange( channel.deliveredCount, 0 ) )
-            channel.queue->EraseFront( count );
-}
-
-template<class Traits>
-template<class Function>
-void EventBus<Traits>::VisitEvents( Function&& function ) const
-{
-    for ( const EventSendRecord& record : m_sendOrderVec )
-    {
-        const auto item = record.channel->queue->GetEvent( record.index );
-        function( record.channel->queue->GetEventId(), item.address, item.event, 0.0f );
-    }
-    for ( const auto& [id, channel] : m_channels )
-        if ( channel.queue )
-            channel.queue->VisitDelayedEvents( [&, id = id]( const Address& address, const void* event,
-                                                   float delay ) { function( id, address, event, delay ); } );
-}
 
 /// Events for systems and component managers: all subscribers of a type get them.
 struct SystemEventBusTraits
@@ -199,6 +154,10 @@ struct ComponentEventBusTraits
     using Address = int;
 };
 
+extern template class EventBus<SystemEventBusTraits>;
+extern template class EventBus<EntityEventBusTraits>;
+extern template class EventBus<ComponentEventBusTraits>;
+
 using SystemEventBus = EventBus<SystemEventBusTraits>;
 using EntityEventBus = EventBus<EntityEventBusTraits>;
 using ComponentEventBus = EventBus<ComponentEventBusTraits>;
@@ -211,11 +170,7 @@ struct EventBusSet
     ComponentEventBus m_componentBus;
 };
 
-inline void UpdateEventBuses( EventBusSet& buses, float deltaTime )
-{
-    buses.m_systemBus.Update( deltaTime );
-    buses.m_entityBus.Update( deltaTime );
-    buses.m_componentBus.Update( deltaTime );
-}
+void UpdateEventBuses( EventBusSet& buses, float deltaTime );
+void ClearEventBuses( EventBusSet& buses );
 
 } // namespace Vorl

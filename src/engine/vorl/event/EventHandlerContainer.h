@@ -3,7 +3,6 @@
 #include <functional>
 
 #include <vorl/base/Deque.h>
-#include <vorl/base/SmallVector.h>
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/base/Variant.h>
 #include <vorl/event/EventQueue.h>
@@ -22,49 +21,34 @@ protected:
     EventNodeBase& operator=( const EventNodeBase& ) = delete;
 };
 
-/// The handlers of one event type on a bus.
+/// Reports the exception that is being handled as that of an event's handler.
+void ReportFailedEventHandler( const char* eventName );
+
+/// Gets an event of the type that it was subscribed for.
+using EventHandler = std::function<void( const void* event )>;
+
+/// The handlers of one event type on a bus. They may subscribe and unsubscribe others, and themselves, while
+/// they are called; a new one is called from the next event on. What one throws is reported, and the next is
+/// called.
 template<class Address>
-class EventHandlerContainerInterface
+class EventHandlerContainer final : public EventReceiver<Address>
 {
 public:
-    using Queue = EventQueueInterface<Address>;
-
-    virtual ~EventHandlerContainerInterface() = default;
-
-    /// Removes the handlers that a node has at an address, or those for all addresses when that is null. The
-    /// last handler takes the place of one that goes.
-    virtual void RemoveHandlers( const EventNodeBase& owner, const Address* address ) = 0;
-
-    /// Calls the handlers with events from an array: those for all addresses with one event after the other,
-    /// then those at the address, for one event after the other.
-    virtual void Deliver( const Address& address, const void* events, int count ) = 0;
-
-    /// The same with events that stay in their queue. Handlers may send more of them.
-    virtual void DeliverQueued( const Queue& queue, int start, int count ) = 0;
-
-    void DeliverAll( const Queue& queue ) { DeliverQueued( queue, 0, queue.GetEventCount() ); }
-};
-
-/// Handlers may subscribe and unsubscribe others, and themselves, while they are called. A new one is called
-/// from the next event on.
-template<class Event, class Address>
-class EventHandlerContainer final : public EventHandlerContainerInterface<Address>
-{
-public:
-    using Handler = std::function<void( const Event& )>;
     using Queue = EventQueueInterface<Address>;
 
     /// A null address stands for all.
-    void AddHandler( const EventNodeBase& owner, const Address* address, Handler handler )
+    void AddHandler( const EventNodeBase& owner, const Address* address, EventHandler handler )
     {
         Entries& entries = address ? m_handlerMap[*address] : m_handlers;
         entries.push_back( { &owner, std::move( handler ) } );
     }
 
-    void RemoveHandlers( const EventNodeBase& owner, const Address* address ) override
+    /// Removes the handlers that a node has at an address, or those for all addresses when that is null. The
+    /// last handler takes the place of one that goes.
+    void RemoveHandlers( const EventNodeBase& owner, const Address* address )
     {
         Entries* const entries = Find( address );
-        if ( !entries )
+        if ( !entries || entries->empty() )
             return;
         const UseScope scope( *this );
         for ( EventHandlerEntry& entry : *entries )
@@ -73,44 +57,32 @@ public:
         m_changed.push_back( address ? Optional<Address>( *address ) : std::nullopt );
     }
 
-    void Deliver( const Address& address, const void* events, int count ) override
+    /// Calls the handlers for all addresses with one event after the other, then those at the address, for one
+    /// event after the other.
+    void Deliver( const Address& address, const EventArray& events ) override
     {
         const UseScope scope( *this );
-        const Event* const first = static_cast<const Event*>( events );
-        Call( m_handlers, first, count );
+        Call( m_handlers, events, 0, events.count );
         if ( const Entries* entries = Find( &address ) )
-            for ( int i = 0; i < count; ++i )
-                Call( *entries, first + i, 1 );
+            for ( int i = 0; i < events.count; ++i )
+                Call( *entries, events, i, i + 1 );
     }
 
-    void DeliverQueued( const Queue& queue, int start, int count ) override
+    /// The same with events that stay in their queue. Handlers may send more of them.
+    void DeliverQueued( const Queue& queue, int start, int count )
     {
         VORL_ASSERT( start + count <= queue.GetEventCount() );
-        if ( m_handlers.empty() && m_handlerMap.empty() )
-            return;
-        // The queue moves its events when it grows, so the handlers get copies.
-        SmallVector<Event, 1> events;
-        Address address{};
-        queue.VisitEvents(
-            [&]( const Address& next, const void* event )
-            {
-                if ( next != address && !events.empty() )
-                {
-                    Deliver( address, events.data(), int( events.size() ) );
-                    events.clear();
-                }
-                address = next;
-                events.push_back( *static_cast<const Event*>( event ) );
-            },
-            start, count );
-        Deliver( address, events.data(), int( events.size() ) );
+        if ( !m_handlers.empty() || !m_handlerMap.empty() )
+            queue.DeliverCopies( *this, start, count );
     }
+
+    void DeliverAll( const Queue& queue ) { DeliverQueued( queue, 0, queue.GetEventCount() ); }
 
 private:
     struct EventHandlerEntry
     {
         const EventNodeBase* owner; ///< null when the handler has been removed
-        Handler handler;
+        EventHandler handler;
     };
 
     using Entries = List<EventHandlerEntry>; // whose elements stay in place when one is added
@@ -144,12 +116,19 @@ private:
         return it != m_handlerMap.end() ? &it->second : nullptr;
     }
 
-    static void Call( const Entries& entries, const Event* events, int count )
+    static void Call( const Entries& entries, const EventArray& events, int first, int end )
     {
         std::size_t entryCount = entries.size();
         for ( auto entry = entries.begin(); entryCount > 0; ++entry, --entryCount )
-            for ( int i = 0; i < count && entry->owner; ++i )
-                entry->handler( events[i] );
+            for ( int i = first; i < end && entry->owner; ++i )
+                try
+                {
+                    entry->handler( events[i] );
+                }
+                catch ( ... )
+                {
+                    ReportFailedEventHandler( events.eventName );
+                }
     }
 
     void EraseRemoved()

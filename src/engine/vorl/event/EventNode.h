@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/event/EventBus.h>
+#include <vorl/memory/SharedPtr.h>
 
 namespace Vorl
 {
@@ -34,18 +35,30 @@ public:
 
     bool IsConnected() const { return m_eventBus; }
 
-    /// Has the function called with every event of the type. False, with a report, without a connection.
+    /// Has the function called with every event of the type. False, with a report, without a connection
+    /// or when the bus refuses the type.
     template<class Event>
     bool Subscribe( std::function<void( const Event& )> handler )
     {
-        if ( m_eventBus )
-            m_eventBus->AddHandler( *this, GetAddress(), std::move( handler ) );
-        else
-            Assert( "No event manager registered" );
-        return m_eventBus;
+        return CheckConnection() && m_eventBus->AddHandler( *this, GetAddress(), std::move( handler ) );
+    }
+
+    /// The same for callers that know the event by the hash of its type only, as scripts do.
+    bool SubscribeById( TypeHash eventId, EventHandler handler )
+    {
+        if ( CheckConnection() )
+            m_eventBus->AddHandlerById( eventId, *this, GetAddress(), std::move( handler ) );
+        return IsConnected();
     }
 
 private:
+    bool CheckConnection() const
+    {
+        if ( !m_eventBus )
+            Assert( "No event manager registered" );
+        return IsConnected();
+    }
+
     const typename Bus::Address* GetAddress() const
     {
         if constexpr ( std::is_same_v<Address, NullBusAddress> )
@@ -72,11 +85,27 @@ public:
     void Connect( EventBusSet& buses )
     {
         EventNode::Connect( buses.m_systemBus );
+        if ( m_eventBusSet )
+            return; // which has been reported
+        m_entityNode.Connect( buses.m_entityBus );
         m_eventBusSet = &buses;
+    }
+
+    /// For requests: hears them on the system bus and at every entity, wherever the sender puts them. What is
+    /// sent on both buses is heard twice.
+    template<class Event>
+    bool SubscribeToBoth( std::function<void( const Event& )> handler )
+    {
+        const auto call = [shared = MakeShared<decltype( handler )>( std::move( handler ) )](
+                              const Event& event ) { ( *shared )( event ); };
+        return Subscribe<Event>( call ) && m_entityNode.Subscribe<Event>( call );
     }
 
 protected:
     EventBusSet* m_eventBusSet = nullptr;
+
+private:
+    EventNodeAddressPolicyGlobal<EntityEventBus> m_entityNode;
 };
 
 /// A node for each of many entities.

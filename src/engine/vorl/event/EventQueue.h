@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include <vorl/base/Vector.h>
+#include <vorl/base/SmallVector.h>
 #include <vorl/memory/UniquePtr.h>
 #include <vorl/reflection/TypeName.h>
 
@@ -16,6 +16,31 @@ struct NullBusAddress
     constexpr std::uint32_t GetHash() const { return 0; }
 
     constexpr bool operator==( const NullBusAddress& ) const = default;
+};
+
+/// Events of one type that lie side by side.
+struct EventArray
+{
+    const void* operator[]( int index ) const
+    {
+        return static_cast<const std::byte*>( first ) + index * eventSize;
+    }
+
+    const void* first;
+    int count;
+    std::size_t eventSize;
+    const char* eventName;
+};
+
+/// Who takes events from a queue.
+template<class Address>
+class EventReceiver
+{
+public:
+    virtual void Deliver( const Address& address, const EventArray& events ) = 0;
+
+protected:
+    ~EventReceiver() = default;
 };
 
 /// The events of one type that wait on a bus: those that were sent, oldest first, and those whose delay has
@@ -45,11 +70,17 @@ public:
     virtual Item GetEvent( int index ) const = 0;
     virtual Item GetDelayedEvent( int index ) const = 0;
 
+    /// Hands copies of events on, those together that follow each other to one address. So the receiver may
+    /// change the queue.
+    virtual void DeliverCopies( EventReceiver<Address>& receiver, int start, int count ) const = 0;
+
     /// Removes the oldest events.
     virtual void EraseFront( int count ) = 0;
 
     /// Removes the delayed events that are due and brings the others nearer.
     virtual void UpdateDelays( float deltaTime ) = 0;
+
+    virtual void ClearDelayed() = 0;
 
     /// A queue of the same kind with copies of the events, without the delayed ones.
     virtual UniquePtr<EventQueueInterface> Clone() const = 0;
@@ -90,9 +121,9 @@ class EventQueue final : public EventQueueInterface<Address>
     using typename Interface::Item;
 
 public:
-    static constexpr TypeHash cEventId = GetTypeHash<Event>();
+    using EventType = Event;
 
-    TypeHash GetEventId() const override { return cEventId; }
+    TypeHash GetEventId() const override { return GetTypeHash<Event>(); }
 
     int Push( const Address& address, const void* events, int count ) override
     {
@@ -126,6 +157,21 @@ public:
         return { ConvertAddress<Address>( entry.address ), &entry.event, entry.delay };
     }
 
+    void DeliverCopies( EventReceiver<Address>& receiver, int start, int count ) const override
+    {
+        for ( int index = start; index < std::min( start + count, GetEventCount() ); )
+        {
+            const Kept address = m_eventVec[index].address;
+            SmallVector<Event, 1> events;
+            for ( ;
+                  index < std::min( start + count, GetEventCount() ) && m_eventVec[index].address == address;
+                  ++index )
+                events.push_back( m_eventVec[index].event );
+            receiver.Deliver( ConvertAddress<Address>( address ),
+                { events.data(), int( events.size() ), sizeof( Event ), GetTypeName<Event>() } );
+        }
+    }
+
     void EraseFront( int count ) override
     {
         m_eventVec.erase( m_eventVec.begin(), m_eventVec.begin() + std::min( count, GetEventCount() ) );
@@ -139,6 +185,8 @@ public:
         for ( DelayedEntry& entry : m_delayedEventVec )
             entry.delay -= deltaTime;
     }
+
+    void ClearDelayed() override { m_delayedEventVec.clear(); }
 
     UniquePtr<Interface> Clone() const override
     {

@@ -21,7 +21,7 @@ class World;
 ///     commands.Record( [ent]( World& world ) { ... } ); // anything else
 ///
 /// The changes are made in the order in which they were recorded. Those to an entity that is dead by then are
-/// dropped.
+/// dropped; events are sent all the same.
 class EntityCommandBuffer
 {
 public:
@@ -56,12 +56,25 @@ public:
             { world.SetSharedComponent( ent, hash, &component ); } );
     }
 
-    /// Sends an event on the system bus.
+    /// As those of World: on the system bus, to an entity, or both. The delay begins with the flush.
     template<class Event>
-    void SendEvent( Event event )
+    void SendEvent( Event event, float delay = 0 )
+    {
+        Record( [event = std::move( event ), delay]( auto& world ) { world.SendEvent( event, delay ); } );
+    }
+
+    template<class Event>
+    void SendEventTo( Entity ent, Event event, float delay = 0 )
+    {
+        Record( [ent, event = std::move( event ), delay]( auto& world )
+            { world.SendEventTo( ent, event, delay ); } );
+    }
+
+    template<class Event>
+    void SendEventToBoth( Event event, float delay = 0 )
     {
         Record(
-            [event = std::move( event )]( auto& world ) { world.GetEventBus().m_systemBus.Send( event ); } );
+            [event = std::move( event ), delay]( auto& world ) { world.SendEventToBoth( event, delay ); } );
     }
 
     /// Has the function called with the world. Returns the copy of it that is kept until then.

@@ -20,15 +20,15 @@ EntityHierarchyService::EntityHierarchyService( Ecs& store )
 {
     ComponentManagerBase& manager = *store.GetComponentManager( store.GetComponentId<ParentComponent>() );
     manager.m_createdCallbacks.Add(
-        [this]( Entity ent, void* )
+        [this]( Entity ent, void* component )
         {
-            m_newLinks.push_back( ent );
-            m_hasNewLinks = true;
+            if ( component == FindLink( ent ) ) // copies of the store share the manager
+                Register( ent );
         } );
     manager.m_removedCallbacks.Add(
         [this]( Entity ent, void* component )
         {
-            if ( component == FindLink( ent ) ) // copies of the store share the manager
+            if ( component == FindLink( ent ) )
                 Unregister( ent, *static_cast<const ParentComponent*>( component ) );
         } );
 }
@@ -79,7 +79,6 @@ bool EntityHierarchyService::IsAtOrBelow( Entity ent, Entity top ) const
 
 void EntityHierarchyService::GetChildEntities( Entity ent, Vector<Entity>& children, bool recursive ) const
 {
-    UpdateDepths();
     if ( !recursive )
         return AppendChildren( ent, children );
 
@@ -101,55 +100,86 @@ void EntityHierarchyService::AppendChildren( Entity ent, Vector<Entity>& childre
 {
     const auto it = m_hierarchy.m_childrenMap.find( ent );
     if ( it != m_hierarchy.m_childrenMap.end() )
-        children.insert( children.end(), it->second.begin(), it->second.end() );
+        std::ranges::remove_copy( it->second.entities, std::back_inserter( children ), Entity() );
 }
 
-void EntityHierarchyService::UpdateDepths() const
+Vector<Entity> EntityHierarchyService::GetAttachOrder() const
 {
-    if ( !m_hasNewLinks.load( std::memory_order_acquire ) )
-        return;
-    const std::lock_guard lock( m_mutex );
-    for ( const Entity ent : m_newLinks )
-        Register( ent );
-    m_newLinks.clear();
-    m_hasNewLinks.store( false, std::memory_order_release );
+    Vector<Entity> parents;
+    for ( const auto& [parent, children] : m_hierarchy.m_childrenMap )
+        parents.push_back( parent );
+    std::ranges::sort( parents );
+    Vector<Entity> entities;
+    for ( const Entity parent : parents )
+        AppendChildren( parent, entities );
+    return entities;
 }
 
-void EntityHierarchyService::Register( Entity child ) const
+void EntityHierarchyService::RestoreAttachOrder( const Vector<Entity>& entities )
+{
+    for ( const Entity ent : entities )
+        Register( ent );
+}
+
+bool EntityHierarchyService::IsRegistered( Entity child, const ParentComponent& link ) const
+{
+    const auto it = m_hierarchy.m_childrenMap.find( link.parent );
+    return it != m_hierarchy.m_childrenMap.end() && std::size_t( link.place ) < it->second.entities.size() &&
+           it->second.entities[link.place] == child;
+}
+
+void EntityHierarchyService::Register( Entity child )
 {
     ParentComponent* const link = FindLink( child );
-    if ( !link || link->depth != 0 || !m_store.IsAlive( link->parent ) )
+    if ( !link || IsRegistered( child, *link ) )
+        return;
+    if ( !link->parent.IsValid() )
+        return Assert(
+            Message( "A ParentComponent names no parent: use AttachToParent. Entity: ", child.GetId() ) );
+    if ( !m_store.IsAlive( link->parent ) )
         return;
     if ( IsAtOrBelow( link->parent, child ) )
     {
         link->parent = Entity();
         return ReportCircle( child );
     }
-    m_hierarchy.m_childrenMap[link->parent].push_back( child );
+    Vector<Entity>& siblings = m_hierarchy.m_childrenMap[link->parent].entities;
+    link->place = int( siblings.size() );
+    siblings.push_back( child );
+    UpdateDepths( child );
+}
 
-    Vector<Entity> open{ child };
-    while ( !open.empty() )
+void EntityHierarchyService::UpdateDepths( Entity top )
+{
+    Vector<Entity> open;
+    for ( Entity ent = top;; ent = open.back(), open.pop_back() )
     {
-        const Entity ent = open.back();
-        open.pop_back();
-        if ( ParentComponent* const next = FindLink( ent ) )
+        if ( ParentComponent* const link = FindLink( ent ) )
         {
-            const ParentComponent* const above = FindLink( next->parent );
-            next->depth = above ? above->depth + 1 : 1;
+            const ParentComponent* const above = FindLink( link->parent );
+            link->depth = above ? above->depth + 1 : 1;
             AppendChildren( ent, open );
         }
+        if ( open.empty() )
+            return;
     }
 }
 
 void EntityHierarchyService::Unregister( Entity child, const ParentComponent& link )
 {
-    const auto it = m_hierarchy.m_childrenMap.find( link.parent );
-    if ( link.depth == 0 || it == m_hierarchy.m_childrenMap.end() )
+    if ( !IsRegistered( child, link ) )
         return;
-    Vector<Entity>& children = it->second;
-    if ( const auto place = std::ranges::find( children, child ); place != children.end() )
-        children.erase( place );
-    if ( children.empty() )
+    const auto it = m_hierarchy.m_childrenMap.find( link.parent );
+    auto& [siblings, goneCount] = it->second;
+    siblings[link.place] = Entity();
+    if ( ++goneCount * 2 <= siblings.size() ) // closing each gap at once would take quadratic time
+        return;
+    siblings.erase( std::remove( siblings.begin(), siblings.end(), Entity() ), siblings.end() );
+    goneCount = 0;
+    for ( int place = 0; place < int( siblings.size() ); ++place )
+        if ( ParentComponent* const sibling = FindLink( siblings[place] ) )
+            sibling->place = place;
+    if ( siblings.empty() )
         m_hierarchy.m_childrenMap.erase( it );
 }
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <atomic>
 #include <bit>
-#include <mutex>
 
 #include <vorl/base/IdString.h>
 #include <vorl/base/UnorderedMap.h>
@@ -18,11 +16,17 @@ struct ParentComponent;
 /// The entities that hang under others. It is made anew from the ParentComponents and not stored.
 struct WorldEntityHierarchy
 {
+    struct Children
+    {
+        Vector<Entity> entities; ///< in the order in which they were attached; invalid where one has gone
+        std::size_t goneCount = 0;
+    };
+
     WorldEntityHierarchy() = default;
     WorldEntityHierarchy( WorldEntityHierarchy&& ) = default;
 
-    UnorderedMap<Entity, Vector<Entity>> m_childrenMap; ///< in the order in which they were attached
-    int dummy = 0;                                      ///< the one thing that its description has
+    UnorderedMap<Entity, Children> m_childrenMap;
+    int dummy = 0; ///< the one thing that its description has
 
     static void Describe( TypeBuilder<WorldEntityHierarchy>& type );
 };
@@ -54,23 +58,24 @@ public:
     /// also those below them, each before what it hangs under.
     void GetChildEntities( Entity ent, Vector<Entity>& children, bool recursive ) const;
 
-    /// Brings the depths of all ParentComponents up to date.
-    void UpdateDepths() const;
+    /// All entities that hang under others, the children of each in their order.
+    Vector<Entity> GetAttachOrder() const;
+
+    /// Takes note of the ParentComponents of these entities in this order, ahead of their announcement.
+    void RestoreAttachOrder( const Vector<Entity>& entities );
 
 private:
     ParentComponent* FindLink( Entity ent ) const;
     bool IsAtOrBelow( Entity ent, Entity top ) const;
     void AppendChildren( Entity ent, Vector<Entity>& children ) const;
-    void Register( Entity child ) const;
+    bool IsRegistered( Entity child, const ParentComponent& link ) const;
+    void Register( Entity child );
     void Unregister( Entity child, const ParentComponent& link );
+    void UpdateDepths( Entity top );
     static void ReportCircle( Entity ent );
 
     Ecs& m_store;
-    mutable WorldEntityHierarchy m_hierarchy;
-    // Entities whose links are new. Their values may come later, so they are looked at when somebody asks.
-    mutable Vector<Entity> m_newLinks;
-    mutable std::atomic<bool> m_hasNewLinks = false;
-    mutable std::mutex m_mutex; // for the first who asks
+    WorldEntityHierarchy m_hierarchy;
 };
 
 template<class Function>

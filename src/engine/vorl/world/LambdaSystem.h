@@ -8,6 +8,10 @@ namespace Vorl
 {
 
 /// A function as a system.
+///
+///     auto& wind = world.AddSystem<LambdaSystem>( "wind", [&]( float deltaTime ) { ... } );
+///     wind.SetAccess( world.GetSignature<SailComponent>(), {} );
+///     wind.RunAfter( "WeatherSystem" );
 class LambdaSystem final : public System
 {
 public:
@@ -18,6 +22,7 @@ public:
     {
     }
 
+    using System::RunAfter;
     using System::SetAccess;
 
     const char* GetName() const override { return m_name; }

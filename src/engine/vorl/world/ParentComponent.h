@@ -12,8 +12,9 @@ struct ParentComponent
     Entity parent;
     UtfString attachment; ///< the bone of the parent's skeleton; empty for the parent itself
 
-    /// How many entities it hangs under, one through the other; 0 until the world has taken note of it.
-    int depth = 0;
+    // Kept by the world.
+    int depth = 0; ///< more than that of the parent
+    int place = 0; ///< more than that of the parent's children that were attached before
 
     static void Describe( TypeBuilder<ParentComponent>& type );
 };

@@ -1,6 +1,6 @@
 #include <vorl/world/System.h>
 
-#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/FullComponentAccess.h>
 #include <vorl/world/SystemScheduler.h>
 #include <vorl/world/World.h>
@@ -11,14 +11,26 @@ namespace Vorl
 System::System() = default;
 System::~System() = default;
 
-void System::Load( SerializationArchive& archive )
+void System::SetAccess( const ComponentMask& readWrite, const ComponentMask& read )
 {
-    archive.SerializeValue<System>( *this );
+    if ( readWrite == m_nextAccess.readWrite && read == m_nextAccess.read )
+        return;
+    m_nextAccess = { readWrite, read };
+    if ( !m_world || !m_world->IsUpdating() )
+        m_access = m_nextAccess;
+    InvalidateSchedule();
 }
 
-void System::Save( SerializationArchive& archive )
+void System::RunAfter( UtfStringView systemName )
 {
-    archive.SerializeValue<System>( *this );
+    m_runAfter.emplace_back( systemName );
+    InvalidateSchedule();
+}
+
+void System::InvalidateSchedule() const
+{
+    if ( m_world )
+        m_world->InvalidateSchedule();
 }
 
 void System::SetWorld( World& world )
@@ -38,11 +50,13 @@ System& System::AddSubSystem( UniquePtr<System> system )
     system->m_parent = this;
     if ( m_world )
         system->SetWorld( *m_world );
+    InvalidateSchedule();
     return *m_subSystems.emplace_back( std::move( system ) );
 }
 
 void System::CollectDependencies( SystemScheduler& scheduler, Vector<System*> after )
 {
+    m_access = m_nextAccess;
     for ( const UtfString& name : m_runAfter )
     {
         System* const system = m_world->FindSystem( name );
@@ -57,15 +71,22 @@ void System::BeginComponentAccess()
     m_world->GetAccessChecker().BeginSystemAccess( *this );
 }
 
+void System::DropComponentAccess() const
+{
+    m_world->GetAccessChecker().SetThreadLocalAccess( {} );
+    m_world->GetAccessChecker().SetThreadLocalReadAccess( {} );
+}
+
 void System::EndComponentAccess()
 {
-    m_world->GetAccessChecker().EndSystemAccess( *this );
+    m_world->GetAccessChecker().UnlockGlobalReadWriteMask( GetReadWriteMask() );
+    m_world->GetAccessChecker().UnlockGlobalReadMask( GetReadMask() );
 }
 
 void System::TakeComponentAccess() const
 {
-    m_world->GetAccessChecker().SetThreadLocalAccess( m_readWriteMask );
-    m_world->GetAccessChecker().SetThreadLocalReadAccess( m_readMask );
+    m_world->GetAccessChecker().SetThreadLocalAccess( GetReadWriteMask() );
+    m_world->GetAccessChecker().SetThreadLocalReadAccess( GetReadMask() );
 }
 
 void System::FlushCommandBuffer()
@@ -83,6 +104,11 @@ void System::Shutdown()
     const FullComponentAccess access( m_world->GetAccessChecker(), *this );
     Deinit();
     m_commandBuffer.Flush( *m_world );
+}
+
+void FilePlainSystem( TypeHash hash )
+{
+    GetTypeRegistrar().registerType( hash, &RegisterType<System> );
 }
 
 } // namespace Vorl

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+
 #include <vorl/entity/ComponentUser.h>
 #include <vorl/event/EventNode.h>
 #include <vorl/reflection/SelfAwareType.h>
@@ -45,9 +47,9 @@ public:
     /// The name that others run after.
     const char* GetName() const override { return GetTypeName(); }
 
-    ComponentMask GetReadMask() const override { return m_readMask; }
+    ComponentMask GetReadMask() const override { return m_access.read; }
 
-    ComponentMask GetReadWriteMask() const override { return m_readWriteMask; }
+    ComponentMask GetReadWriteMask() const override { return m_access.readWrite; }
 
     /// Jobs that the system runs on other threads may record here too.
     EntityCommandBuffer& GetCommandBuffer() { return m_commandBuffer; }
@@ -67,8 +69,11 @@ public:
     /// The update of a system whose work may go on when it returns.
     virtual void Execute( float deltaTime, SystemExecutor& /*executor*/ ) { Update( deltaTime ); }
 
-    virtual void Load( SerializationArchive& archive );
-    virtual void Save( SerializationArchive& archive );
+    /// What the system keeps beyond components; a world stores it under the system's name. Load is called when
+    /// the entities are there and announced. Events that Save sends are saved too.
+    virtual void Load( SerializationArchive& /*archive*/ ) {}
+
+    virtual void Save( SerializationArchive& /*archive*/ ) {}
 
     // For worlds and groups
 
@@ -77,8 +82,11 @@ public:
     /// Adds the system to a schedule, after the systems given and those named by RunAfter.
     virtual void CollectDependencies( SystemScheduler& scheduler, Vector<System*> after );
 
-    /// Claim the system's components for an update, and give them back.
+    /// Claims the system's components for an update, and gives the calling thread the rights to them.
     void BeginComponentAccess();
+    /// Takes all rights from the calling thread. The components stay claimed, for the system's jobs.
+    void DropComponentAccess() const;
+    /// Gives the components back, from any thread.
     void EndComponentAccess();
 
     /// Does what has been recorded, while no system runs.
@@ -101,13 +109,10 @@ protected:
     World& GetWorld() const { return *m_world; }
 
     /// The components that the system writes, which it may read as well, and those that it only reads.
-    void SetAccess( const ComponentMask& readWrite, const ComponentMask& read )
-    {
-        m_readWriteMask = readWrite;
-        m_readMask = read;
-    }
+    /// A change during a frame counts from the next one on, as do those of order and sub-systems.
+    void SetAccess( const ComponentMask& readWrite, const ComponentMask& read );
 
-    void RunAfter( UtfStringView systemName ) { m_runAfter.emplace_back( systemName ); }
+    void RunAfter( UtfStringView systemName );
 
     /// Gives the calling thread the system's rights, for a job that it does for the system.
     void TakeComponentAccess() const;
@@ -116,14 +121,33 @@ protected:
     bool BeginShutdown() { return !std::exchange( m_isShutDown, true ); }
 
 private:
+    struct Access
+    {
+        ComponentMask readWrite = ~ComponentMask();
+        ComponentMask read = ~ComponentMask();
+    };
+
+    void InvalidateSchedule() const;
+
     World* m_world = nullptr;
     const System* m_parent = nullptr;
     Vector<UniquePtr<System>> m_subSystems;
-    ComponentMask m_readMask = ~ComponentMask();
-    ComponentMask m_readWriteMask = ~ComponentMask();
+    Access m_access;     ///< what the running frame was scheduled with
+    Access m_nextAccess; ///< what the next one will be
     Vector<UtfString> m_runAfter;
     EntityCommandBuffer m_commandBuffer;
     bool m_isShutDown = false;
 };
+
+/// Files a system that has nothing of its own to describe: it is known as a plain one.
+void FilePlainSystem( TypeHash hash );
+
+///     static const bool s_filed = FilePlainSystems<RegenerationSystem, DamageSystem>();
+template<std::derived_from<System>... Systems>
+bool FilePlainSystems()
+{
+    ( FilePlainSystem( GetTypeHash<Systems>() ), ... );
+    return true;
+}
 
 } // namespace Vorl

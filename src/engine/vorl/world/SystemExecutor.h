@@ -9,7 +9,8 @@ namespace Vorl
 class SystemExecutor
 {
 public:
-    /// The system counts as running until the future is ready: those after it start then. No thread waits.
+    /// The system counts as running until the future is ready: it keeps its components, and those after it
+    /// start then. No thread waits.
     void WaitFor( boost::future<void> future ) { m_futures.push_back( std::move( future ) ); }
 
     collect::Futures TakeFutures() { return std::exchange( m_futures, {} ); }

@@ -6,6 +6,7 @@
 #include <vorl/concurrent/TaskGroup.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/report/Message.h>
+#include <vorl/world/PartialOrder.h>
 #include <vorl/world/System.h>
 #include <vorl/world/SystemExecutor.h>
 
@@ -33,40 +34,46 @@ bool SystemScheduler::RunsAfter( const Node& node, const Node& other )
     return false;
 }
 
-void SystemScheduler::PrepareStages()
+/// Whether one of the two writes what the other uses, or runs alone.
+bool SystemScheduler::Conflict( const Node& node, const Node& other )
 {
-    m_firstOpenStage = 0;
-    Vector<Node*> waiting;
-    for ( Node& node : m_nodes )
-        waiting.push_back( &node );
-    while ( !waiting.empty() )
+    const auto disturbs = []( const System& writer, const System& user )
     {
-        const auto isFree = [&]( const Node* node ) {
-            return std::ranges::none_of(
-                waiting, [&]( const Node* other ) { return RunsAfter( *node, *other ); } );
-        };
-        auto next = std::ranges::find_if( waiting, isFree );
-        if ( next == waiting.end() )
-        {
-            next = waiting.begin();
-            Assert( Message( "Systems run after each other in a circle: ", ( *next )->system->GetName() ) );
-        }
-        Node& node = **next;
-        waiting.erase( next );
-        Place( node );
-    }
+        const ComponentMask written = writer.GetReadWriteMask();
+        return written.IsAll() || !( written & ( user.GetReadWriteMask() | user.GetReadMask() ) ).IsEmpty();
+    };
+    return disturbs( *node.system, *other.system ) || disturbs( *other.system, *node.system );
 }
 
-void SystemScheduler::Place( Node& node )
+void SystemScheduler::PrepareStages()
 {
-    const ComponentMask written = node.system->GetReadWriteMask();
-    const ComponentMask used = written | node.system->GetReadMask();
+    const int count = int( m_nodes.size() );
+    PartialOrder order( count );
+    for ( int i = count - 1; i >= 0; --i ) // so that the first of a circle is the one that does not wait
+        for ( int other = 0; other < count; ++other )
+            if ( RunsAfter( m_nodes[i], m_nodes[other] ) && !order.Require( other, i ) )
+                Assert(
+                    Message( "Systems run after each other in a circle: ", m_nodes[i].system->GetName() ) );
+    for ( int i = 0; i < count; ++i )
+        for ( int earlier = i - 1; earlier >= 0; --earlier )
+            if ( Conflict( m_nodes[i], m_nodes[earlier] ) )
+                order.Require( earlier, i ); // unless the names say otherwise
+
+    m_firstOpenStage = 0;
+    for ( const int i : order.Sort() )
+        Place( m_nodes[i] );
+}
+
+void SystemScheduler::Place( Node node )
+{
     std::size_t stage = m_firstOpenStage;
     for ( std::size_t i = stage; i < m_stages.size(); ++i )
-        if ( std::ranges::any_of(
-                 m_stages[i], [&]( const Node& other ) { return RunsAfter( node, other ); } ) )
-            stage = i + 1;
-    if ( written.IsAll() )
+        for ( const Node& other : m_stages[i] )
+            if ( RunsAfter( node, other ) )
+                stage = i + 1;
+            else if ( Conflict( node, other ) )
+                stage = std::max( stage, i );
+    if ( node.system->GetReadWriteMask().IsAll() )
     {
         stage = m_stages.size();
         m_firstOpenStage = int( stage ) + 1;
@@ -76,15 +83,12 @@ void SystemScheduler::Place( Node& node )
 
     Vector<Node>& nodes = m_stages[stage];
     for ( Node& other : nodes )
-    {
-        const ComponentMask otherWritten = other.system->GetReadWriteMask();
-        const ComponentMask otherUsed = otherWritten | other.system->GetReadMask();
-        if ( ( written & otherUsed ).IsEmpty() && ( otherWritten & used ).IsEmpty() )
-            continue;
-        other.successors.push_back( int( nodes.size() ) );
-        ++node.predecessorCount;
-    }
-    nodes.push_back( node );
+        if ( Conflict( node, other ) )
+        {
+            other.successors.push_back( int( nodes.size() ) );
+            ++node.predecessorCount;
+        }
+    nodes.push_back( std::move( node ) );
 }
 
 /// Runs the systems of a stage, each when those before it have finished.
@@ -139,7 +143,7 @@ private:
                 const ProfilerScope zone( system.GetName() );
                 system.Execute( m_deltaTime, executor );
             } );
-        system.EndComponentAccess();
+        system.DropComponentAccess();
 
         collect::Futures futures = executor.TakeFutures();
         if ( futures.empty() )
@@ -151,6 +155,7 @@ private:
 
     void Finish( int index )
     {
+        m_nodes[index].system->EndComponentAccess();
         for ( const int successor : m_nodes[index].successors )
             if ( --m_predecessorCounts[successor] == 0 )
                 Start( successor );

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vorl/base/Vector.h>
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
 
 namespace Vorl
 {
@@ -11,9 +11,10 @@ class System;
 /// Runs systems in the order that they ask for, and beside each other where their components allow it.
 ///
 /// It puts them into stages. A system has a later stage than those that it runs after, and one that writes
-/// all components has a stage for itself. Within a stage, systems that would get into each other's way run in
-/// the order in which they were added. What all of them have recorded is done in that order at the end of the
-/// stage. So a frame comes out the same on any number of threads.
+/// all components has a stage for itself. Systems that would get into each other's way run in the order in
+/// which they were added, unless what they run after demands the other one. What the systems of a stage have
+/// recorded is done at its end, one system after the other. So a frame comes out the same on any number of
+/// threads.
 class SystemScheduler
 {
 public:
@@ -38,8 +39,9 @@ private:
     class StageRun;
 
     static bool RunsAfter( const Node& node, const Node& other );
+    static bool Conflict( const Node& node, const Node& other );
     void PrepareStages();
-    void Place( Node& node );
+    void Place( Node node );
 
     Vector<Node> m_nodes;
     Vector<Vector<Node>> m_stages; ///< empty until they are prepared

@@ -30,7 +30,6 @@ void TransformsSynchronizeSystem::Init( World& world )
 
 void TransformsSynchronizeSystem::Update( float )
 {
-    GetWorld().GetHierarchy().UpdateDepths();
     UpdateRoots();
     UpdateChildren();
 }

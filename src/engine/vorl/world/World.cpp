@@ -6,7 +6,6 @@
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
-#include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/EventDispatchSystem.h>
 #include <vorl/world/ParentComponent.h>
@@ -49,6 +48,7 @@ World::World()
     m_componentSerializer.RegisterDirect(
         *m_store.GetComponentManager( m_store.GetComponentId<TransformComponent>() ) );
     GetEntityEventQueueRegistry().CreateQueues( m_eventBuses );
+    ServeFiledComponents();
     AddSystem<EventDispatchSystem>();
 }
 
@@ -65,11 +65,13 @@ World::~World()
 void World::BeginOwnerAccess()
 {
     m_accessChecker.LockGlobalReadWriteMask( ~ComponentMask(), s_owner );
-    m_accessChecker.SetThreadLocalAccess( ~ComponentMask() );
+    m_accessChecker.SetThreadLocalAccess( ~ComponentMask() ); // the quick way for the likeliest thread
+    m_accessChecker.SetOpen( true );
 }
 
 void World::EndOwnerAccess()
 {
+    m_accessChecker.SetOpen( false );
     m_accessChecker.UnlockGlobalReadWriteMask( ~ComponentMask() );
 }
 
@@ -80,59 +82,16 @@ void World::Update( float deltaTime, Executor& executor )
         return;
     const ProfilerScope zone( "World" );
     EndOwnerAccess();
-    if ( !m_isScheduleReady )
+    if ( !m_isScheduleReady.exchange( true ) )
     {
         m_scheduler.Clear();
         for ( const SystemEntry& entry : m_systems )
             entry.system->CollectDependencies( m_scheduler, {} );
-        m_isScheduleReady = true;
     }
     m_store.SetVersion( m_store.GetVersion() + 1 );
     m_scheduler.Run( deltaTime, executor );
     BeginOwnerAccess();
     m_isUpdating = false;
-}
-
-System& World::AddSystem( UniquePtr<System> system, UtfStringView name )
-{
-    System& added = *system;
-    m_systems.push_back( { name.empty() ? added.GetName() : name, std::move( system ) } );
-    m_isScheduleReady = false;
-    added.SetWorld( *this );
-    return added;
-}
-
-static System* FindSubSystem( const System& parent, UtfStringView name )
-{
-    for ( int i = 0; i < parent.GetSubSystemCount(); ++i )
-    {
-        System& system = parent.GetSubSystem( i );
-        if ( system.GetName() == name )
-            return &system;
-        if ( System* const found = FindSubSystem( system, name ) )
-            return found;
-    }
-    return nullptr;
-}
-
-System* World::FindSystem( UtfStringView name ) const
-{
-    for ( const SystemEntry& entry : m_systems )
-    {
-        if ( entry.name == name )
-            return entry.system.get();
-        if ( System* const found = FindSubSystem( *entry.system, name ) )
-            return found;
-    }
-    return nullptr;
-}
-
-Entity World::CreateEntity()
-{
-    const Entity ent = m_store.CreateEntity();
-    if ( ent.IsValid() )
-        ++m_entityCount;
-    return ent;
 }
 
 void World::RemoveEntity( Entity ent )
@@ -145,19 +104,12 @@ void World::RemoveEntity( Entity ent )
     entities.push_back( ent );
     for ( const Entity next : entities )
         if ( m_store.RemoveEntity( next ) )
-        {
             NotifyEntityRemoved( next );
-            --m_entityCount;
-        }
 }
 
 void* World::GetComponent( Entity ent, int componentId, ComponentAccess access )
 {
-    const ComponentMask component = ComponentMask().Set( componentId );
-    if ( access == COMPONENT_WRITE )
-        m_accessChecker.CheckWriteAccess( component );
-    else
-        m_accessChecker.CheckReadAccess( component );
+    m_accessChecker.CheckAccess( componentId, access == COMPONENT_WRITE );
     return m_store.GetComponent( ent, componentId, access );
 }
 
@@ -200,30 +152,6 @@ void World::AttachToParent( Entity child, Entity parent, IdString attachment )
 void World::Detach( Entity child )
 {
     m_hierarchy.Attach( child, Entity(), {} );
-}
-
-bool World::Save( SerializationArchive& archive )
-{
-    const bool isSaved = archive.SerializeValue( m_store );
-    for ( const SystemEntry& entry : m_systems )
-        entry.system->Save( archive );
-    return isSaved;
-}
-
-bool World::Load( SerializationArchive& archive )
-{
-    Vector<Entity> entities;
-    CollectLiveEntities( entities );
-    for ( const Entity ent : entities )
-        RemoveEntity( ent );
-    const bool isLoaded = archive.SerializeValue( m_store );
-    entities.clear();
-    CollectLiveEntities( entities );
-    m_entityCount += entities.size();
-    for ( const SystemEntry& entry : m_systems )
-        if ( isLoaded )
-            entry.system->Load( archive );
-    return isLoaded;
 }
 
 void World::RemoveListener( WorldListener& listener )

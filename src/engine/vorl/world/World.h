@@ -6,6 +6,7 @@
 #include <vorl/event/EventBus.h>
 #include <vorl/math/Transform.h>
 #include <vorl/world/EntityHierarchyService.h>
+#include <vorl/world/ParallelVisit.h>
 #include <vorl/world/System.h>
 #include <vorl/world/SystemScheduler.h>
 
@@ -16,18 +17,18 @@ class WorldListener;
 
 /// A world: entities with their components, the systems that work on them, and the events between them.
 ///
-///     World world;
-///     world.RegisterComponent<HealthComponent>();
+///     World world; // serves the components that FileComponents has named
 ///     world.AddSystem<RegenerationSystem>();
 ///     const Entity ent = world.CreateEntity();
 ///     world.AddComponent( ent, HealthComponent{ 100 } );
 ///     while ( isRunning )
 ///         world.Update( deltaTime );
 ///
-/// Between updates a world belongs to the thread that updates it. During one, a system may do what its access
-/// allows: components are looked up through the world, which reports what is not allowed. Only CreateEntity
-/// and IsAlive are for every thread; what else changes the shape of the world is for systems that run alone,
-/// for command buffers and for the handlers of events.
+/// Between updates a world is for one thread at a time, whichever that is: a loader may fill it and hand it
+/// over. During an update, a system may do what its access allows: components are looked up through the
+/// world, which reports what is not allowed. Only CreateEntity and IsAlive are for every thread; what else
+/// changes the shape of the world is for systems that run alone, for command buffers and for the handlers of
+/// events.
 class World
 {
 public:
@@ -45,6 +46,8 @@ public:
     /// The same on the workers.
     void Update( float deltaTime ) { Update( deltaTime, GetDefaultTaskExecutor() ); }
 
+    bool IsUpdating() const { return m_isUpdating; }
+
     // Systems
 
     /// The system joins the world under the name that others find it by: its own, if none is given.
@@ -60,17 +63,28 @@ public:
     /// The first system of that name, also among those inside others; null when there is none.
     System* FindSystem( UtfStringView name ) const;
 
+    /// The same for a class of systems.
+    template<std::derived_from<System> SystemType>
+    SystemType* FindSystem() const
+    {
+        return static_cast<SystemType*>( FindSystemIf(
+            []( const System& system ) { return dynamic_cast<const SystemType*>( &system ) != nullptr; } ) );
+    }
+
+    /// Has the order of the systems worked out anew before the next frame. Systems call it when they change.
+    void InvalidateSchedule() { m_isScheduleReady = false; }
+
     // Entities
 
-    Entity CreateEntity();
+    Entity CreateEntity() { return m_store.CreateEntity(); }
 
     bool IsAlive( Entity ent ) const { return m_store.IsAlive( ent ); }
 
     /// Removes an entity after all that hang under it.
     void RemoveEntity( Entity ent );
 
-    /// How many of the entities that this class has made are left.
-    std::uint32_t GetEntityCount() const { return m_entityCount; }
+    /// How many entities are alive, with or without components.
+    std::uint32_t GetEntityCount() const { return m_store.GetEntityCount(); }
 
     ComponentMask GetEntitySignature( Entity ent ) const { return m_store.GetEntitySignature( ent ); }
 
@@ -79,14 +93,15 @@ public:
 
     // Components
 
-    /// Serves a component type from now on. Components that come and go are announced by events. A manager
-    /// that is a WorldEventNode is connected. Include vorl/reflection/TypeBuilder.h where it is called.
+    /// What FileComponents does for all worlds, for this one alone; include vorl/reflection/TypeBuilder.h.
+    /// Components that come and go are announced by events. A manager that is a WorldEventNode is connected.
     template<class Component, class Manager = ComponentManagerBase>
     void RegisterComponent( SharedPtr<Manager> manager = MakeShared<Manager>() )
     {
         if constexpr ( std::is_base_of_v<WorldEventNode, Manager> )
             manager->Connect( m_eventBuses );
-        m_store.RegisterComponent<Component>( manager );
+        if ( !m_store.RegisterComponent<Component>( manager ) )
+            return;
         AnnounceComponents( *manager );
         manager->OnRegistered( *this );
     }
@@ -131,14 +146,41 @@ public:
         m_store.Visit<Components...>( function );
     }
 
+    /// The same on the workers, which have the caller's rights meanwhile; it returns when all are done. The
+    /// function changes only what it is given, and records all else in a command buffer. `grain` is how many
+    /// entities are worth a task.
+    template<class... Components, class Function>
+    void VisitParallel( const Function& function, int grain = 256 )
+    {
+        CheckAccess<Components...>();
+        VisitSlicesParallel( m_store, GetSignature<Components...>(), grain,
+            [&]( const GroupSlice& slice ) { slice.ForEach<Components...>( function ); } );
+    }
+
+    /// Through a const world all components are only read.
+    template<class Component>
+    const Component* GetComponent( Entity ent ) const
+    {
+        return const_cast<World*>( this )->GetComponent<const Component>( ent );
+    }
+
+    template<class... Components>
+    std::tuple<const Components*...> GetComponents( Entity ent ) const
+    {
+        return const_cast<World*>( this )->GetComponents<const Components...>( ent );
+    }
+
+    template<class... Components, class Function>
+    void Visit( Function&& function ) const
+    {
+        const_cast<World*>( this )->Visit<const Components...>( function );
+    }
+
     /// Reports the components that the calling thread may not use; `const` ones are only read.
     template<class... Components>
     void CheckAccess() const
     {
-        if constexpr ( ( std::is_const_v<Components> || ... ) )
-            m_accessChecker.CheckReadAccess( GetSignatureIf<true, Components...>() );
-        if constexpr ( ( !std::is_const_v<Components> || ... ) )
-            m_accessChecker.CheckWriteAccess( GetSignatureIf<false, Components...>() );
+        ( m_accessChecker.CheckAccess( GetComponentId<Components>(), !std::is_const_v<Components> ), ... );
     }
 
     /// A component made from a value that is moved or copied. Null when the entity has it already, and with a
@@ -174,6 +216,63 @@ public:
     /// See Ecs. Nothing happens when the entity is not alive.
     void SetSharedComponent( Entity ent, SharedComponentHash hash, const void* value );
 
+    // Singletons: components of which a world has at most one, on any entity
+
+    /// The invalid entity when none has it. More than one is reported, and so is a type that is not served.
+    Entity FindSingletonEntity( int componentId ) const;
+
+    template<class Component>
+    Entity FindSingletonEntity() const
+    {
+        return FindSingletonEntity( GetComponentId<Component>() );
+    }
+
+    /// Null when there is none.
+    template<class Component>
+    Component* GetSingletonComponent()
+    {
+        return GetComponent<Component>( FindSingletonEntity<Component>() );
+    }
+
+    template<class Component>
+    const Component* GetSingletonComponent() const
+    {
+        return GetComponent<Component>( FindSingletonEntity<Component>() );
+    }
+
+    /// Makes an entity for it if need be, which changes the shape of the world.
+    template<class Component>
+    Component* GetOrCreateSingletonComponent()
+    {
+        Component* const component = GetSingletonComponent<Component>();
+        return component ? component : AddComponent<Component>( CreateEntity() );
+    }
+
+    // Events. They arrive with the next update, or with the first one that finds the delay used up. Systems that
+    // run beside others call the same on their command buffer.
+
+    /// On the system bus.
+    template<class Event>
+    void SendEvent( const Event& event, float delay = 0 )
+    {
+        SendOn( m_eventBuses.m_systemBus, {}, event, delay );
+    }
+
+    /// On the entity bus.
+    template<class Event>
+    void SendEventTo( Entity ent, const Event& event, float delay = 0 )
+    {
+        SendOn( m_eventBuses.m_entityBus, ent, event, delay );
+    }
+
+    /// News of an entity: on the system bus, and to the event's `entity`. Each listener subscribes to one.
+    template<class Event>
+    void SendEventToBoth( const Event& event, float delay = 0 )
+    {
+        SendEvent( event, delay );
+        SendEventTo( event.entity, event, delay );
+    }
+
     // Entities that hang under others
 
     /// The attachment is a bone of the parent's skeleton. An invalid parent is reported, and detaches.
@@ -203,13 +302,16 @@ public:
     /// The same, and tells the result: the identity for an entity without a transform.
     Math::Transform GetWorldTransform( Entity ent );
 
-    // Saving
+    // Saving: between updates, or from what may change the shape of the world.
 
-    /// The entities with their components, and what the systems keep.
+    /// The entities with their components, what the systems keep, and the events that wait. What the systems
+    /// have recorded is done first.
     bool Save( SerializationArchive& archive );
 
-    /// Takes the place of all entities that have components. The world needs the same systems as the saved one.
-    /// False when the entities could not be read; then there are none.
+    /// Takes the place of all entities and events. Components are announced when all entities are whole and
+    /// have their world transforms; then the systems get what was saved under their names, and the saved
+    /// events are sent. State and events for which this world has no place are reported and left out.
+    /// False when something could not be read. If that was the entities, there are none.
     bool Load( SerializationArchive& archive );
 
     // Others
@@ -239,22 +341,30 @@ private:
         UniquePtr<System> system;
     };
 
-    /// The mask of those component types that are const, or of the others.
-    template<bool isConst, class... Components>
-    ComponentMask GetSignatureIf() const
-    {
-        ComponentMask signature;
-        ( ( std::is_const_v<Components> == isConst &&
-              ( signature.Set( GetComponentId<Components>() ), true ) ),
-            ... );
-        return signature;
-    }
+    System* FindSystemIf( bool ( *isWanted )( const System& system ) ) const;
+    /// Every system, each before those inside it, with the names that lead to it: "graphics/WaitSystem".
+    Vector<std::pair<UtfString, System*>> GetSystemsByPath() const;
+    void FlushCommandBuffers();
+    /// Removes all entities and drops all events.
+    void Clear();
+    bool LoadEntities( SerializationArchive& archive );
+    void UpdateWorldTransforms();
 
-    /// Gives the calling thread all components until the next update.
+    /// Opens all components until the next update.
     void BeginOwnerAccess();
     void EndOwnerAccess();
     static void ReportNotAlive( Entity ent );
     void AnnounceComponents( ComponentManagerBase& manager );
+    void ServeFiledComponents();
+
+    template<class Bus, class Event>
+    static void SendOn( Bus& bus, const typename Bus::Address& address, const Event& event, float delay )
+    {
+        if ( delay > 0 )
+            bus.SendDelayed( event, delay, address );
+        else
+            bus.Send( event, address );
+    }
 
     EventBusSet m_eventBuses;
     Ecs m_store;
@@ -262,10 +372,9 @@ private:
     ComponentSerializer m_componentSerializer;
     EntityHierarchyService m_hierarchy;
     Vector<WorldListener*> m_listeners;
-    std::atomic<std::uint32_t> m_entityCount = 0;
     Vector<SystemEntry> m_systems;
     SystemScheduler m_scheduler;
-    bool m_isScheduleReady = false;
+    std::atomic<bool> m_isScheduleReady = false;
     bool m_isUpdating = false;
 };
 

@@ -15,6 +15,10 @@ public:
     virtual void OnEntitySpawned( World& world, Entity ent ) = 0;
     virtual void OnEntityRemoved( World& world, Entity ent ) = 0;
 
+    /// A load has removed all entities and events. What was kept of them has to go now: the loaded entities
+    /// may have the same handles.
+    virtual void OnWorldCleared( World& /*world*/ ) {}
+
 protected:
     ~WorldListener() = default;
 };

@@ -1,11 +1,9 @@
-#include <cstddef>
-
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/AnimationDesc.h>
 #include <vorl/world/AttachmentDesc.h>
 #include <vorl/world/EntityHierarchyService.h>
-#include <vorl/world/EventDispatchSystem.h>
+#include <vorl/world/FileComponents.h>
 #include <vorl/world/GroupSystem.h>
 #include <vorl/world/ParentComponent.h>
 #include <vorl/world/SkeletonComponent.h>
@@ -19,32 +17,26 @@ namespace Vorl
 
 void TransformComponent::Describe( TypeBuilder<TransformComponent>& type )
 {
-    const auto add = [&]<class T>( const char* name, std::size_t offset, const T* ) -> Field&
-    {
-        Type& description = type.GetType();
-        return description.AddField( name, &description.GetRegistry().EditType<T>(), offset, PT_VALUE );
-    };
-    const Math::Vector3* const vector = nullptr;
-    const Math::Quaternion* const quaternion = nullptr;
-
-    add( "position", offsetof( TransformComponent, local.position ), vector )
-        .AddAttribute<DisplayOrderAttribute>( 0 )
-        .AddAttribute<SemanticAttribute>( 5 );
-    add( "orientation", offsetof( TransformComponent, local.orientation ), quaternion )
-        .AddAttribute<DisplayOrderAttribute>( 1 );
-    add( "scale", offsetof( TransformComponent, local.scale ), vector )
-        .AddAttribute<DisplayOrderAttribute>( 2 )
-        .AddAttribute<SemanticAttribute>( 5 )
-        .AddAttribute<ConstraintWithRangeAttribute>( 0.01, std::nullopt, 0.05, 1.0 );
-    add( "world_position", offsetof( TransformComponent, world.position ), vector )
-        .AddFlags( FF_RUN_TIME )
-        .AddAttribute<HiddenFieldAttribute>();
-    add( "world_orientation", offsetof( TransformComponent, world.orientation ), quaternion )
-        .AddFlags( FF_RUN_TIME )
-        .AddAttribute<HiddenFieldAttribute>();
-    add( "world_scale", offsetof( TransformComponent, world.scale ), vector )
-        .AddFlags( FF_RUN_TIME )
-        .AddAttribute<HiddenFieldAttribute>();
+    using Math::Transform;
+    constexpr int cSpatial = 5;
+    type.Field( "position", &TransformComponent::local, &Transform::position )
+        .Attribute<DisplayOrderAttribute>( 0 )
+        .Attribute<SemanticAttribute>( cSpatial );
+    type.Field( "orientation", &TransformComponent::local, &Transform::orientation )
+        .Attribute<DisplayOrderAttribute>( 1 );
+    type.Field( "scale", &TransformComponent::local, &Transform::scale )
+        .Attribute<DisplayOrderAttribute>( 2 )
+        .Attribute<SemanticAttribute>( cSpatial )
+        .Attribute<ConstraintWithRangeAttribute>( 0.01, std::nullopt, 0.05, 1.0 );
+    type.Field( "world_position", &TransformComponent::world, &Transform::position )
+        .Flags( FF_RUN_TIME )
+        .Attribute<HiddenFieldAttribute>();
+    type.Field( "world_orientation", &TransformComponent::world, &Transform::orientation )
+        .Flags( FF_RUN_TIME )
+        .Attribute<HiddenFieldAttribute>();
+    type.Field( "world_scale", &TransformComponent::world, &Transform::scale )
+        .Flags( FF_RUN_TIME )
+        .Attribute<HiddenFieldAttribute>();
 }
 
 void ParentComponent::Describe( TypeBuilder<ParentComponent>& type )
@@ -108,18 +100,11 @@ void SkeletonDesc::Describe( TypeBuilder<SkeletonDesc>& type )
     type.Field( "bone_transforms", &SkeletonDesc::bone_transforms );
 }
 
-static const bool s_filed = FileTypes<TransformComponent, ParentComponent, SkeletonComponent,
-    InternalTransformComponent, TransformInstance, WorldEntityHierarchy, AttachmentDesc, AnimationDesc,
-    AnimationDesc::Anim, SkeletonDesc, SkeletonDesc::BoneTransform, System, GroupSystem>();
+static const bool s_filed =
+    FileTypes<TransformComponent, ParentComponent, SkeletonComponent, TransformInstance, WorldEntityHierarchy,
+        AttachmentDesc, AnimationDesc::Anim, SkeletonDesc::BoneTransform, System, GroupSystem>() &&
+    FileComponents<InternalTransformComponent, AnimationDesc, SkeletonDesc>();
 
-/// Systems that have nothing of their own to describe are known as plain ones.
-template<class... Systems>
-static bool FilePlainSystems()
-{
-    ( GetTypeRegistrar().registerType( GetTypeHash<Systems>(), &RegisterType<System> ), ... );
-    return true;
-}
-
-static const bool s_systemsFiled = FilePlainSystems<EventDispatchSystem, TransformsSynchronizeSystem>();
+static const bool s_systemsFiled = FilePlainSystems<TransformsSynchronizeSystem>();
 
 } // namespace Vorl

@@ -1,0 +1,167 @@
+#include <vorl/world/EventDispatchSystem.h>
+
+#include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/report/Message.h>
+#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/world/ComponentEvents.h>
+
+// A saved bus: the number of events, then of each the hash of its type, its address if the bus has such, its
+// delay and the event itself.
+
+namespace Vorl
+{
+
+namespace
+{
+
+template<class Bus>
+constexpr bool cIsAddressable = std::is_same_v<typename Bus::Address, Entity>;
+
+bool IsEntityEvent( const Type& type )
+{
+    return type.GetBaseType() && type.GetBaseType()->GetHash() == GetTypeHash<EntityEventBase>();
+}
+
+bool IsSaveable( const Type& type )
+{
+    return IsEntityEvent( type ) && !( type.GetFlags() & TF_NO_LAYOUT_CHECK ) &&
+           type.GetHash() != GetTypeHash<ComponentCreatedEvent>(); // loading announces every component anew
+}
+
+void LogIfUnfit( const Type* type )
+{
+    if ( !IsLoggingEnabled() )
+        return;
+    if ( !type )
+        LogWithLocation( "SaveAddressableEventBus: event with no reflection" );
+    else if ( !IsEntityEvent( *type ) )
+        LogWithLocation( Message( "SaveAddressableEventBus: invalid event inheritance  ", type->GetName() ) );
+}
+
+void SerializeNeeded( SerializationArchive& archive, const Type& type, void* value )
+{
+    if ( !archive.SerializeNamedValue( type, type.GetName(), value ) )
+        archive.Fail( UtfString( "no `" ) + type.GetName() + "`" );
+}
+
+template<class T>
+void SerializeNeeded( SerializationArchive& archive, T& value )
+{
+    SerializeNeeded( archive, *GetTypeRegistry().GetType<T>(), &value );
+}
+
+/// What is stored in front of an event.
+template<class Bus>
+struct Envelope
+{
+    std::uint32_t typeId = 0;
+    typename Bus::Address address;
+    float delay = 0;
+
+    void Serialize( SerializationArchive& archive )
+    {
+        SerializeNeeded( archive, typeId );
+        if constexpr ( cIsAddressable<Bus> )
+        {
+            int id = int( address.GetId() );
+            SerializeNeeded( archive, id );
+            address = Entity( std::uint32_t( id ) );
+        }
+        SerializeNeeded( archive, delay );
+    }
+};
+
+template<class Bus>
+void SaveEventBus( SerializationArchive& archive, const Bus& bus )
+{
+    int count = 0;
+    bus.VisitEvents(
+        [&]( TypeHash id, const auto&, const void*, float )
+        {
+            const Type* const type = GetTypeRegistry().FindType( id );
+            count += type && IsSaveable( *type );
+            if constexpr ( cIsAddressable<Bus> )
+                LogIfUnfit( type );
+        } );
+    SerializeNeeded( archive, count );
+    bus.VisitEvents(
+        [&]( TypeHash id, const auto& address, const void* event, float delay )
+        {
+            const Type* const type = GetTypeRegistry().FindType( id );
+            if ( !type || !IsSaveable( *type ) )
+                return;
+            Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
+            SerializeNeeded( archive, *type, const_cast<void*>( event ) );
+        } );
+}
+
+/// The type of a saved event; null, with a report, when it cannot be sent again.
+template<class Bus>
+const Type* FindLoadableType( TypeHash id, const Bus& bus )
+{
+    const Type* const eventType = GetTypeRegistry().FindType( id );
+    VORL_ASSERT( eventType );
+    if ( !eventType )
+        return nullptr;
+    if ( !IsSaveable( *eventType ) || !eventType->GetOperations().constructible )
+        Assert( Message( "A `", eventType->GetName(), "` is no event that can be loaded" ) );
+    else if ( !bus.HasQueue( id ) )
+        Assert( Message( "A saved `", eventType->GetName(), "` is lost: file its type with FileEvents" ) );
+    else
+        return eventType;
+    return nullptr;
+}
+
+template<class Bus>
+void LoadEventBus( SerializationArchive& archive, Bus& bus )
+{
+    int count = 0;
+    SerializeNeeded( archive, count );
+    if ( count < 0 )
+        archive.Fail( "a negative number of events" );
+    for ( ; count > 0; --count )
+    {
+        Envelope<Bus> envelope;
+        envelope.Serialize( archive );
+        const Type* const type = FindLoadableType( TypeHash( envelope.typeId ), bus );
+        if ( !type )
+        {
+            archive.SkipValue();
+            continue;
+        }
+        const ReflectedPtr event = CreateObject( *type );
+        SerializeNeeded( archive, *type, event.get() );
+        if ( envelope.delay < 0 || envelope.delay > 0 )
+            bus.SendDelayedById( type->GetHash(), event.get(), envelope.delay, envelope.address );
+        else
+            bus.SendById( type->GetHash(), event.get(), envelope.address );
+    }
+}
+
+} // namespace
+
+void EventDispatchSystem::Update( float deltaTime )
+{
+    UpdateEventBuses( *m_eventBusSet, deltaTime );
+}
+
+void EventDispatchSystem::Load( SerializationArchive& archive )
+{
+    LoadEventBus( archive, m_eventBusSet->m_systemBus );
+    LoadEventBus( archive, m_eventBusSet->m_entityBus );
+}
+
+void EventDispatchSystem::Save( SerializationArchive& archive )
+{
+    SaveEventBus( archive, m_eventBusSet->m_systemBus );
+    SaveEventBus( archive, m_eventBusSet->m_entityBus );
+}
+
+void EventDispatchSystem::Describe( TypeBuilder<EventDispatchSystem>& type )
+{
+    type.Base<System>();
+}
+
+static const bool s_filed = FileTypes<EventDispatchSystem>();
+
+} // namespace Vorl
