@@ -8,6 +8,7 @@
 #include <vorl/config/ConfigVariable.h>
 #include <vorl/input/InputContext.h>
 #include <vorl/input/TextInputOwnership.h>
+#include <vorl/math/Vector2.h>
 
 using namespace Vorl;
 
@@ -17,6 +18,7 @@ namespace
 ConfigVariable<bool> g_fog( "test_fog", 4, false );
 ConfigVariable<float> g_speed( "test_speed", 4, 0.5f );
 ConfigVariable<UtfString> g_mode( "test_mode", 4, "low" );
+ConfigVariable<Math::Vector2> g_wind( "test_wind", 4, { 0, 1 } );
 
 /// The variables' values as one text, after which they have their defaults again.
 std::string TakeValues()
@@ -69,6 +71,17 @@ TEST( Console, OnlyConfigToggleIsRemembered )
     EXPECT_EQ( getRemembered(), "as before" );
     Console::Instance()->Execute( "config_toggle test_mode low high" );
     EXPECT_EQ( getRemembered(), "low" );
+}
+
+TEST( Console, TogglesVectorsAsSetReadsThem )
+{
+    for ( const char* expected : { "2.5,3", "0,1.0" } )
+    {
+        EXPECT_TRUE( Console::Instance()->Execute( "config_toggle test_wind 0,1.0 2.5,3" ) );
+        EXPECT_TRUE( g_wind.HasValue( expected ) );
+        EXPECT_TRUE( g_wind.HasValue( GetConfig()->GetTree().GetValue( "test_wind", "" ) ) );
+    }
+    EXPECT_EQ( g_wind.ToString(), "0 1" );
 }
 
 TEST( Console, ReportsWhatItDoesNotUnderstand )
@@ -139,8 +152,12 @@ TEST( Console, KeysRunCommandsInFrames )
                 TextInputOwnership::Instance()->Release( field );
                 Press( 113 );
                 break;
-            default:
+            case 4:
                 EXPECT_EQ( TakeValues(), "0 0.5 very high " );
+                Press( 114 );
+                break;
+            default:
+                EXPECT_EQ( TakeValues(), "0 0.5 a \"low\" one " );
                 RequestExit();
             }
         }
@@ -152,6 +169,7 @@ TEST( Console, KeysRunCommandsInFrames )
     setenv( "HOME", ( home / "" ).c_str(), true );
     EXPECT_TRUE( Console::Instance()->Execute( "bind f toggle test_fog" ) );
     EXPECT_TRUE( Console::Instance()->Execute( "bind f2 'set test_mode \"very high\"'" ) );
+    EXPECT_TRUE( Console::Instance()->Execute( "bind f3 set test_mode 'a \"low\" one'" ) );
     RunApplication( MakeUnique<Application>(), {} );
 }
 

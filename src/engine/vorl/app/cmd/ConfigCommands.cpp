@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include <vorl/app/console/Console.h>
-#include <vorl/base/Lexical.h>
 #include <vorl/config/Config.h>
 #include <vorl/config/ConfigVarRegistry.h>
 #include <vorl/config/ConfigVariableBase.h>
@@ -26,41 +25,34 @@ UtfString Set( const CmdArguments& arguments )
     return SetVariable( arguments[0], arguments.size() == 2 ? arguments[1] : "" ); // a text can be empty
 }
 
-/// Goes on from a variable's value to the next one that is listed.
-UtfString Toggle( const CmdArguments& arguments )
+/// Of the values that are listed after a variable's name, the one that follows its present one.
+UtfString GetNextValue( const CmdArguments& arguments )
 {
-    if ( arguments.empty() )
-        return "use: toggle NAME [VALUE ...]";
     CmdArguments values( arguments.begin() + 1, arguments.end() );
     if ( values.empty() )
         values = { "0", "1" };
     const ConfigVariableBase* variable = GetConfigVarRegistry()->Find( arguments[0] );
-    const UtfString present = variable ? variable->ToString() : "";
-    const auto isPresent = [&]( const UtfString& value )
-    {
-        // Numbers can be written in several ways.
-        float number = 0;
-        return value == present || ( ReadValue( value, number ) && WriteValue( number ) == present );
-    };
-    auto next = std::find_if( values.begin(), values.end(), isPresent );
-    if ( next == values.end() || ++next == values.end() )
-        next = values.begin();
-    return SetVariable( arguments[0], *next );
+    auto next = std::find_if( values.begin(), values.end(),
+        [&]( const UtfString& value ) { return variable && variable->HasValue( value ); } );
+    return next == values.end() || ++next == values.end() ? values.front() : *next;
 }
 
-/// The same, and the configuration remembers the value.
-UtfString ConfigToggle( const CmdArguments& arguments )
+template<bool isRemembered>
+UtfString Toggle( const CmdArguments& arguments )
 {
-    const UtfString error = Toggle( arguments );
-    if ( error.empty() )
-        GetConfig()->Set( arguments[0], GetConfigVarRegistry()->Find( arguments[0] )->ToString() );
+    if ( arguments.empty() )
+        return "use: toggle NAME [VALUE ...]";
+    const UtfString value = GetNextValue( arguments );
+    const UtfString error = SetVariable( arguments[0], value );
+    if ( isRemembered && error.empty() )
+        GetConfig()->Set( arguments[0], value );
     return error;
 }
 
 const std::uint64_t s_commands[] = {
     Console::Instance()->AddCommand( "set", &Set ),
-    Console::Instance()->AddCommand( "toggle", &Toggle ),
-    Console::Instance()->AddCommand( "config_toggle", &ConfigToggle ),
+    Console::Instance()->AddCommand( "toggle", &Toggle<false> ),
+    Console::Instance()->AddCommand( "config_toggle", &Toggle<true> ),
 };
 } // namespace
 
