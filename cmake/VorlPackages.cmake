@@ -29,6 +29,15 @@ vorl_package( ogre PKGCONFIG OGRE )
 vorl_package( luajit PKGCONFIG luajit )
 vorl_package( assimp LIBRARIES assimp )
 vorl_package( bullet PKGCONFIG bullet )
+vorl_package( alsa PKGCONFIG alsa )
+vorl_package( vorbis PKGCONFIG vorbisfile )
+vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make their own sound files
+vorl_package( directx PKGCONFIG DirectX-Headers )
+# Its own CMake package fails without the command-line tools, so the archives are named.
+vorl_package( glslang
+    LIBRARIES glslang MachineIndependent OSDependent HLSL OGLCompiler GenericCodeGen
+        glslang-default-resource-limits Threads::Threads
+    DEFINITIONS ENABLE_HLSL )
 
 # luabind is built by scripts/setup, outside the tree, where scripts/luabind says. Only what uses it needs it.
 set( LUABIND_ROOT "$ENV{VORL_LUABIND}" )

@@ -137,6 +137,7 @@ void Host::Reset()
     windows.clear();
     focus = capture = leaveWatcher = nullptr;
     std::ranges::fill( screen.pixels, 0 );
+    monitors.assign( 1, {} );
     messages.clear();
     exitCode.reset();
     keysDown = keysSeen = {};

@@ -69,6 +69,15 @@ struct Host
         RECT GetClientArea() const;
     };
 
+    struct Monitor
+    {
+        std::wstring deviceName = L"\\\\.\\DISPLAY1";
+        std::optional<std::wstring> friendlyName = L"Plain Monitor"; ///< none: no active path leads to it
+        RECT area{ 0, 0, 1920, 1080 };
+        unsigned frequency = 60;
+        bool primary = true;
+    };
+
     /// Press or release a key or a mouse button. The message goes to the window with the focus, that of a
     /// button to the one under the mouse.
     void PressKey( unsigned key );
@@ -89,6 +98,7 @@ struct Host
     std::map<HWND, Window> windows;
     HWND focus = nullptr;
     Bitmap screen{ 1920, 1080 };
+    std::vector<Monitor> monitors = std::vector<Monitor>( 1 ); ///< their handles come from GetMonitorHandle
 
     std::deque<QueuedMessage> messages;
     std::optional<int> exitCode; ///< of the WM_QUIT to come

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <atomic>
+#include <variant>
+
+#include <platform/gpu/Descriptor.h>
+#include <platform/gpu/Pipeline.h>
+#include <platform/win32/Types.h>
+
+// What a queue can be told. Commands hold nothing: they name resources by number or address, and what is gone
+// by the time that they run is complained of.
+
+namespace Gpu
+{
+
+inline constexpr unsigned cMaxTargets = 8;
+inline constexpr unsigned cMaxVertexBuffers = 16;
+
+struct Viewport
+{
+    float left = 0;
+    float top = 0;
+    float width = 0;
+    float height = 0;
+
+    bool operator==( const Viewport& ) const = default;
+};
+
+/// Vertices, indices or shader records.
+struct Elements
+{
+    Address address = 0;
+    std::uint64_t size = 0;
+    std::uint64_t stride = 0;
+};
+
+/// A corner in a texture; or, with pitches, in rows of texels that lie in a buffer from `offset` on.
+struct Place
+{
+    ResourceId resource = 0;
+    unsigned subresource = 0;
+    std::uint16_t x = 0;
+    std::uint16_t y = 0;
+    std::uint16_t z = 0;
+    unsigned rowPitch = 0;
+    unsigned slicePitch = 0;
+    std::uint64_t offset = 0;
+};
+
+/// The memory that an acceleration structure of so many triangles or instances needs, and its scratch area.
+constexpr std::uint64_t GetStructureSize( std::uint64_t count )
+{
+    return 128 + 48 * count;
+}
+
+namespace Commands
+{
+
+// clang-format off
+struct Transition { ResourceId resource; std::uint32_t before; std::uint32_t after; };
+struct OrderWrites { ResourceId resource; };
+
+struct CopyBytes { Address to; Address from; std::uint64_t size; };
+struct CopyTexels { Place to; Place from; unsigned width; unsigned height; unsigned depth; };
+struct Clear { Descriptor view; Colour colour; unsigned channels; State state; };
+struct Discard { ResourceId resource; unsigned subresource; };
+struct GenerateMips { ResourceId texture; };
+struct Present { ResourceId texture; Win32::HWND window; };
+
+struct SetPipeline { PipelineId pipeline; };
+struct Bind { Stage stage; Register kind; unsigned slot; Descriptor descriptor; };
+struct BindArgument { Stage stage; Argument argument; Address address; };
+struct UnbindAll { Stage stage; };
+struct SetVertexBuffer { unsigned slot; Elements vertices; };
+struct SetIndexBuffer { Elements indices; };
+struct SetTopology { int topology; };
+struct UnbindTargets {};
+struct SetTarget { unsigned slot; Descriptor view; };
+struct SetDepthTarget { Descriptor view; };
+struct SetViewport { Viewport viewport; };
+struct SetScissor { Win32::RECT rectangle; };
+struct SetStencilReference { unsigned value; };
+struct SetShadingRateImage { ResourceId texture; };
+struct UseShadingRateImage { bool used; };
+struct BeginEvent { std::size_t name; }; ///< where it begins in CommandList::texts
+struct EndEvent {};
+
+struct Draw { bool indexed; unsigned count; unsigned instances; unsigned first; int baseVertex; };
+struct Dispatch { std::array<unsigned, 3> groups; };
+struct DispatchRays { Elements generation; Elements misses; Elements hits; std::array<unsigned, 3> size; };
+/// `elements` are the vertices or the instances; `source` is what an update starts from.
+struct Build { bool topLevel; unsigned flags; Address result; Address source; Address scratch; Elements elements; Elements indices; };
+
+// clang-format on
+
+using Any = std::variant<Transition, OrderWrites, CopyBytes, CopyTexels, Clear, Discard, GenerateMips,
+    Present, SetPipeline, Bind, BindArgument, UnbindAll, SetVertexBuffer, SetIndexBuffer, SetTopology,
+    UnbindTargets, SetTarget, SetDepthTarget, SetViewport, SetScissor, SetStencilReference,
+    SetShadingRateImage, UseShadingRateImage, BeginEvent, EndEvent, Draw, Dispatch, DispatchRays, Build>;
+
+} // namespace Commands
+
+/// Commands in order. Each list begins with nothing bound.
+struct CommandList
+{
+    template<class Command>
+    void Add( const Command& command )
+    {
+        commands.emplace_back( command );
+    }
+
+    void BeginEvent( std::string_view name )
+    {
+        Add( Commands::BeginEvent{ texts.size() } );
+        texts.append( name ).push_back( '\0' );
+    }
+
+    /// Keeps the memory.
+    void Clear()
+    {
+        commands.clear();
+        texts.clear();
+    }
+
+    std::vector<Commands::Any> commands;
+    std::string texts;
+    std::atomic<int> submissions = 0; ///< that have not run yet
+};
+
+} // namespace Gpu

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <platform/gpu/Resource.h>
+
+namespace Gpu
+{
+
+/// In the numbers that both versions of Direct3D use.
+struct Sampler
+{
+    std::uint8_t filter = 0;
+    std::array<std::uint8_t, 3> addressing{};
+    std::uint8_t comparison = 0;
+    std::uint8_t maxAnisotropy = 0;
+    Colour border{};
+
+    bool operator==( const Sampler& ) const = default;
+};
+
+/// A view of a resource, or a sampler, as it lies in a descriptor heap. Zeros are what was never written.
+struct Descriptor
+{
+    enum Kind : std::uint8_t
+    {
+        Missing,
+        Null, ///< a view of nothing, on purpose
+        OfBuffer,
+        OfTexture,
+        OfSampler
+    };
+
+    static Descriptor Buffer( Address address ) { return { .kind = OfBuffer, .address = address }; }
+
+    Kind kind = Missing;
+    bool readOnly = false; ///< of depth
+    std::uint8_t firstLevel = 0;
+    std::uint8_t levels = 1;
+    std::uint16_t firstSlice = 0; ///< of an array or of a volume
+    std::uint16_t slices = 1;
+    DXGI_FORMAT format = DXGI_FORMAT_UNKNOWN;
+    ResourceId texture = 0;
+    Address address = 0;
+    Sampler sampler;
+};
+
+} // namespace Gpu

@@ -1,0 +1,22 @@
+#include <platform/gpu/Pipeline.h>
+
+#include <platform/hlsl/Shader.h>
+
+namespace Gpu
+{
+
+Program::Program( const Hlsl::Shader& shader, const Hlsl::Function& function )
+    : sourceName( shader.sourceName )
+    , name( function.name )
+{
+    for ( const Hlsl::Binding& binding : function.bindings )
+    {
+        const auto kind = Register( std::string_view( "btus" ).find( binding.GetRegisterKind() ) );
+        for ( unsigned element = 0; element < binding.count; ++element )
+            needs.push_back( { binding.name, kind, binding.slot + element,
+                kind == Register::Constants ? binding.constants.size : 0,
+                binding.type == D3D_SIT_RTACCELERATIONSTRUCTURE } );
+    }
+}
+
+} // namespace Gpu

@@ -1,0 +1,98 @@
+#include <platform/gpu/Registers.h>
+
+#include <algorithm>
+
+namespace Gpu
+{
+namespace
+{
+
+constexpr std::uint64_t cMaxKeptBytes = 16 << 10;
+constexpr Address cConstantAlignment = 256;
+
+State GetNeededState( const Program::Need& need, Stage stage )
+{
+    if ( need.structure )
+        return AccelerationStructure;
+    if ( need.kind == Register::Read )
+        return stage == Stage::Pixel ? PixelShaderResource : NonPixelShaderResource;
+    return need.kind == Register::Constants ? VerticesAndConstants : UnorderedAccess;
+}
+
+/// The bytes of a resource that a test gets to see.
+std::span<const std::byte> GetKeptBytes(
+    const Resource& resource, const Descriptor& descriptor, const Program::Need& need )
+{
+    if ( resource.IsBuffer() )
+    {
+        const std::uint64_t offset = descriptor.address - resource.GetAddress();
+        return { resource.GetBytes() + offset, need.constantBytes
+                                                   ? need.constantBytes
+                                                   : std::min( resource.GetSize() - offset, cMaxKeptBytes ) };
+    }
+    return { resource.GetBytes(), GetBlock( resource.description.format ).bytes };
+}
+
+} // namespace
+
+void Registers::Bind( Register kind, unsigned slot, const Descriptor& descriptor, Access& access )
+{
+    if ( slot < cRegisterCount )
+        m_descriptors[std::size_t( kind )][slot] = descriptor;
+    else
+        access.Complain( "binding", "there is no register " + std::to_string( slot ) );
+}
+
+void Registers::Bind( const Argument& argument, Address address, Access& access )
+{
+    if ( !argument.table )
+        return Bind(
+            argument.kind, argument.slot, address ? Descriptor::Buffer( address ) : Descriptor(), access );
+    const Resource* heap =
+        access.FindAt( address, argument.count * sizeof( Descriptor ), "descriptor table" );
+    const bool found = heap && heap->description.heap == Heap::Descriptors;
+    for ( unsigned index = 0; index < argument.count; ++index )
+        Bind( argument.kind, argument.slot + index,
+            found ? reinterpret_cast<const Descriptor*>( address )[index] : Descriptor(), access );
+}
+
+void Registers::Use( const Program& program, Stage stage, Access& access, std::vector<Bound>* bindings ) const
+{
+    for ( const Program::Need& need : program.needs )
+    {
+        const Descriptor descriptor =
+            need.slot < cRegisterCount ? m_descriptors[std::size_t( need.kind )][need.slot] : Descriptor();
+        Resource* resource = nullptr;
+        if ( descriptor.kind == Descriptor::OfTexture )
+            resource = access.Find( descriptor.texture, need.variable );
+        else if ( descriptor.kind == Descriptor::OfBuffer )
+            resource = access.FindAt( descriptor.address, need.constantBytes, need.variable );
+        else if ( descriptor.kind == Descriptor::Missing && access.IsStrict() )
+            access.Complain(
+                need.variable, "nothing is bound for " + program.name + " of " + program.sourceName );
+
+        if ( need.kind == Register::Constants && descriptor.address % cConstantAlignment != 0 )
+            access.Complain( need.variable, "constants begin at a multiple of 256 bytes" );
+        if ( need.structure && resource )
+            UseStructure( descriptor.address, StructureMark::TopLevel, access, need.variable );
+        else
+            access.Use( resource, GetNeededState( need, stage ), need.variable );
+
+        if ( bindings )
+        {
+            const auto bytes =
+                resource ? GetKeptBytes( *resource, descriptor, need ) : std::span<const std::byte>();
+            bindings->push_back( { need.variable, stage, need.slot, resource ? resource->name : "",
+                descriptor, { bytes.begin(), bytes.end() } } );
+        }
+    }
+}
+
+void UseStructure( Address address, StructureMark mark, Access& access, std::string_view purpose )
+{
+    const std::byte* bytes = access.UseBytes( address, sizeof( mark ), AccelerationStructure, purpose );
+    if ( bytes && std::memcmp( bytes, &mark, sizeof( mark ) ) != 0 )
+        access.Complain( purpose, "the acceleration structure has not been built" );
+}
+
+} // namespace Gpu

@@ -1,0 +1,229 @@
+#include <platform/hlsl/Analysis.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include <glslang/MachineIndependent/localintermediate.h>
+
+namespace Hlsl
+{
+namespace
+{
+
+using namespace glslang;
+
+constexpr std::pair<std::string_view, D3D_NAME> cSystemValues[] = { { "SV_POSITION", D3D_NAME_POSITION },
+    { "SV_VERTEXID", D3D_NAME_VERTEX_ID }, { "SV_INSTANCEID", D3D_NAME_INSTANCE_ID },
+    { "SV_PRIMITIVEID", D3D_NAME_PRIMITIVE_ID }, { "SV_ISFRONTFACE", D3D_NAME_IS_FRONT_FACE },
+    { "SV_TARGET", D3D_NAME_TARGET }, { "SV_DEPTH", D3D_NAME_DEPTH } };
+
+constexpr std::pair<TBuiltInVariable, D3D_SHADER_INPUT_TYPE> cBufferTypes[] = {
+    { EbvStructuredBuffer, D3D_SIT_STRUCTURED }, { EbvByteAddressBuffer, D3D_SIT_BYTEADDRESS },
+    { EbvRWStructuredBuffer, D3D_SIT_UAV_RWSTRUCTURED },
+    { EbvRWByteAddressBuffer, D3D_SIT_UAV_RWBYTEADDRESS },
+    { EbvAppendConsume, D3D_SIT_UAV_APPEND_STRUCTURED } };
+
+const TIntermSequence& GetGlobals( const TIntermediate& tree )
+{
+    return tree.getTreeRoot()->getAsAggregate()->getSequence();
+}
+
+/// Everything that is declared outside of functions, and the parameters of the entry point.
+std::vector<const TIntermSymbol*> GetDeclarations( const TIntermediate& tree )
+{
+    std::vector<const TIntermSymbol*> symbols;
+    for ( TIntermNode* node : tree.findLinkerObjects()->getSequence() )
+        symbols.push_back( node->getAsSymbolNode() );
+    return symbols;
+}
+
+/// Finds the symbols, and the members of them, that a function and those that it calls use.
+class Uses : public TIntermTraverser
+{
+public:
+    explicit Uses( const TIntermediate& tree )
+        : m_tree( tree )
+    {
+    }
+
+    /// Follows the first function whose name fits; names go on with "(" and the types of the parameters.
+    bool Follow( const std::function<bool( const TString& )>& fits )
+    {
+        for ( TIntermNode* node : GetGlobals( m_tree ) )
+        {
+            TIntermAggregate* function = node->getAsAggregate();
+            if ( !function || function->getOp() != EOpFunction || !fits( function->getName() ) )
+                continue;
+            if ( m_followed.insert( function ).second )
+                function->traverse( this );
+            return true;
+        }
+        return false;
+    }
+
+    std::map<long long, std::set<int>> symbols;
+
+private:
+    void visitSymbol( TIntermSymbol* symbol ) override { symbols[symbol->getId()]; }
+
+    bool visitBinary( TVisit, TIntermBinary* node ) override
+    {
+        if ( const TIntermSymbol* whole = node->getLeft()->getAsSymbolNode();
+             whole && node->getOp() == EOpIndexDirectStruct )
+            symbols[whole->getId()].insert(
+                node->getRight()->getAsConstantUnion()->getConstArray()[0].getIConst() );
+        return true;
+    }
+
+    bool visitAggregate( TVisit, TIntermAggregate* node ) override
+    {
+        if ( node->getOp() == EOpFunctionCall )
+            Follow( [node]( const TString& name ) { return name == node->getName(); } );
+        return true;
+    }
+
+    const TIntermediate& m_tree;
+    std::set<const TIntermAggregate*> m_followed;
+};
+
+D3D_SRV_DIMENSION GetDimension( const TSampler& texture )
+{
+    switch ( texture.dim )
+    {
+    case EsdBuffer:
+        return D3D_SRV_DIMENSION_BUFFER;
+    case Esd1D:
+        return texture.arrayed ? D3D_SRV_DIMENSION_TEXTURE1DARRAY : D3D_SRV_DIMENSION_TEXTURE1D;
+    case Esd3D:
+        return D3D_SRV_DIMENSION_TEXTURE3D;
+    case EsdCube:
+        return texture.arrayed ? D3D_SRV_DIMENSION_TEXTURECUBEARRAY : D3D_SRV_DIMENSION_TEXTURECUBE;
+    default:
+        return texture.ms        ? D3D_SRV_DIMENSION_TEXTURE2DMS
+               : texture.arrayed ? D3D_SRV_DIMENSION_TEXTURE2DARRAY
+                                 : D3D_SRV_DIMENSION_TEXTURE2D;
+    }
+}
+
+std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
+{
+    const TType& type = symbol.getType();
+    const TQualifier& qualifier = type.getQualifier();
+    if ( !qualifier.isUniformOrBuffer() || symbol.getName().ends_with( "@count" ) )
+        return std::nullopt;
+
+    Binding binding{ .name = symbol.getName().c_str(),
+        .slot = qualifier.layoutBinding,
+        .count = type.isSizedArray() ? unsigned( type.getCumulativeArraySize() ) : 1,
+        .space = qualifier.hasSet() ? qualifier.layoutSet : 0u };
+    const auto buffer = std::ranges::find(
+        cBufferTypes, qualifier.declaredBuiltIn, []( const auto& row ) { return row.first; } );
+    if ( type.getBasicType() == EbtSampler && type.getSampler().isPureSampler() )
+        binding.type = D3D_SIT_SAMPLER;
+    else if ( type.getBasicType() == EbtSampler )
+    {
+        binding.type = type.getSampler().isImage() ? D3D_SIT_UAV_RWTYPED : D3D_SIT_TEXTURE;
+        binding.dimension = GetDimension( type.getSampler() );
+    }
+    else if ( buffer != std::end( cBufferTypes ) )
+    {
+        const TType& element = *type.getStruct()->back().type;
+        const bool scene = element.isStruct() && element.getTypeName() == "RaytracingScene";
+        binding.type = scene ? D3D_SIT_RTACCELERATIONSTRUCTURE : buffer->second;
+        binding.dimension = scene ? D3D_SRV_DIMENSION_UNKNOWN : D3D_SRV_DIMENSION_BUFFER;
+    }
+    else if ( type.getBasicType() == EbtBlock )
+    {
+        binding.name = type.getTypeName() == "$Global" ? "$Globals" : type.getTypeName().c_str();
+        binding.type = qualifier.storage == EvqBuffer ? D3D_SIT_TBUFFER : D3D_SIT_CBUFFER;
+        binding.constants = PackConstants( type );
+    }
+    else
+        return std::nullopt;
+    return binding;
+}
+
+bool HasRegister( const Binding& binding )
+{
+    return binding.slot != TQualifier::layoutBindingEnd;
+}
+
+/// What names no register gets the lowest that is free, in the order of declaration but "$Globals" first.
+void AssignRegisters( std::vector<Binding>& bindings, const std::vector<Binding>& unused )
+{
+    std::ranges::stable_partition(
+        bindings, []( const Binding& binding ) { return binding.name == "$Globals"; } );
+    for ( Binding& binding : bindings )
+    {
+        if ( HasRegister( binding ) )
+            continue;
+        const auto overlaps = [&binding]( const Binding& other )
+        {
+            return &other != &binding && other.GetRegisterKind() == binding.GetRegisterKind() &&
+                   other.space == binding.space && other.slot < binding.slot + binding.count &&
+                   binding.slot < other.slot + other.count;
+        };
+        for ( binding.slot = 0;
+              std::ranges::any_of( bindings, overlaps ) || std::ranges::any_of( unused, overlaps ); )
+            ++binding.slot;
+    }
+}
+
+} // namespace
+
+std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::string& name )
+{
+    Uses uses( tree );
+    if ( !tree.getTreeRoot() || !uses.Follow( [&]( const TString& whole ) { return whole.starts_with( name + '(' ); } ) )
+        return std::nullopt;
+    for ( TIntermNode* node : GetGlobals( tree ) )
+        if ( node->getAsAggregate() && node->getAsAggregate()->getOp() == EOpSequence )
+            node->traverse( &uses ); // what static variables begin with
+
+    Function function{ name };
+    std::vector<Binding> unused;
+    for ( const TIntermSymbol* symbol : GetDeclarations( tree ) )
+        if ( std::optional<Binding> binding = DescribeBinding( *symbol ) )
+        {
+            const auto use = uses.symbols.find( symbol->getId() );
+            const bool used = use != uses.symbols.end();
+            for ( int index = 0; Variable & variable : binding->constants.members )
+                variable.used = used && use->second.contains( index++ );
+            ( used ? function.bindings : unused ).push_back( std::move( *binding ) );
+        }
+    AssignRegisters( function.bindings, unused );
+    return function;
+}
+
+void AnalyseParameters( const TIntermediate& tree, Shader& shader )
+{
+    for ( const TIntermSymbol* symbol : GetDeclarations( tree ) )
+    {
+        const TType& type = symbol->getType();
+        if ( !type.getQualifier().semanticName || !type.getQualifier().isIo() ||
+             type.getQualifier().isUniformOrBuffer() )
+            continue;
+        const std::string semantic = type.getQualifier().semanticName;
+        const std::size_t digits = semantic.find_last_not_of( "0123456789" ) + 1;
+        Parameter parameter{ semantic.substr( 0, digits ),
+            unsigned( std::strtoul( semantic.c_str() + digits, nullptr, 10 ) ) };
+        for ( const auto& [name, value] : cSystemValues )
+            if ( name == parameter.semantic )
+                parameter.systemValue = value;
+        parameter.type = type.getBasicType() == EbtInt ? D3D_REGISTER_COMPONENT_SINT32
+                         : type.isFloatingDomain()     ? D3D_REGISTER_COMPONENT_FLOAT32
+                                                       : D3D_REGISTER_COMPONENT_UINT32;
+        parameter.components = unsigned( type.isMatrix() ? type.getMatrixRows() : type.getVectorSize() );
+
+        // The rows of a matrix take one index each, and so do the elements of an array, which come one by one.
+        auto& parameters = type.getQualifier().isPipeInput() ? shader.inputs : shader.outputs;
+        if ( symbol->getName().ends_with( ']' ) && !parameters.empty() &&
+             parameters.back().semantic == parameter.semantic && !symbol->getName().ends_with( "[0]" ) )
+            parameter.index = parameters.back().index + 1;
+        for ( int row = 0; row < std::max( type.getMatrixCols(), 1 ); ++row, ++parameter.index )
+            parameters.push_back( parameter );
+    }
+}
+
+} // namespace Hlsl

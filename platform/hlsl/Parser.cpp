@@ -1,0 +1,212 @@
+#include <platform/hlsl/Parser.h>
+
+#include <algorithm>
+#include <memory>
+#include <sstream>
+
+#include <glslang/Public/ResourceLimits.h>
+#include <glslang/Public/ShaderLang.h>
+
+#include <platform/hlsl/Analysis.h>
+
+namespace Hlsl
+{
+namespace
+{
+
+// The reader recurses without a limit of its own.
+constexpr int cMaxBracketDepth = 128;
+constexpr std::size_t cMaxIncludeDepth = 32;
+
+constexpr int cVersion = 100;
+constexpr auto cOptions = EShMessages(
+    EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgKeepUncalled | EShMsgSuppressWarnings );
+
+constexpr std::pair<std::string_view, EShLanguage> cStages[] = { { "vs_", EShLangVertex },
+    { "ps_", EShLangFragment }, { "gs_", EShLangGeometry }, { "cs_", EShLangCompute },
+    { "lib_", EShLangCompute } };
+
+// The reader knows nothing of rays. A library gets their words in front, and an entry point that does nothing.
+constexpr const char* cRayMacros = R"(
+#define RaytracingAccelerationStructure StructuredBuffer<RaytracingScene>
+#define TraceRay( scene, flags, mask, group, stride, miss, ray, payload ) TraceRayIn( scene[0], flags, mask, group, stride, miss, ray ), payload
+#define ReportHit( t, kind, attributes ) ( attributes, ReportHitAt( t, kind ) )
+)";
+constexpr const char* cRayDeclarations = R"(
+struct RaytracingScene { uint handle; };
+struct RayDesc { float3 Origin; float TMin; float3 Direction; float TMax; };
+struct BuiltInTriangleIntersectionAttributes { float2 barycentrics; };
+static const uint RAY_FLAG_NONE = 0, RAY_FLAG_FORCE_OPAQUE = 1, RAY_FLAG_FORCE_NON_OPAQUE = 2,
+    RAY_FLAG_ACCEPT_FIRST_HIT_AND_END_SEARCH = 4, RAY_FLAG_SKIP_CLOSEST_HIT_SHADER = 8,
+    RAY_FLAG_CULL_BACK_FACING_TRIANGLES = 16, RAY_FLAG_CULL_FRONT_FACING_TRIANGLES = 32,
+    RAY_FLAG_CULL_OPAQUE = 64, RAY_FLAG_CULL_NON_OPAQUE = 128;
+uint TraceRayIn( RaytracingScene s, uint f, uint m, uint g, uint t, uint i, RayDesc r ) { return 0; }
+bool ReportHitAt( float t, uint kind ) { return true; }
+uint3 DispatchRaysIndex() { return 0; } uint3 DispatchRaysDimensions() { return 1; }
+float3 WorldRayOrigin() { return 0; } float3 WorldRayDirection() { return 0; }
+float3 ObjectRayOrigin() { return 0; } float3 ObjectRayDirection() { return 0; }
+float3x4 ObjectToWorld3x4() { return 0; } float3x4 WorldToObject3x4() { return 0; }
+float RayTMin() { return 0; } float RayTCurrent() { return 0; } uint RayFlags() { return 0; }
+uint InstanceID() { return 0; } uint InstanceIndex() { return 0; } uint PrimitiveIndex() { return 0; }
+uint HitKind() { return 0; } void IgnoreHit() {} void AcceptHitAndEndSearch() {}
+[numthreads( 1, 1, 1 )] void LibraryMain() {}
+)";
+
+bool IsLibrary( const Source& source )
+{
+    return source.target.starts_with( "lib_" );
+}
+
+bool CheckBrackets( const std::string& name, std::string_view text, std::string& errors )
+{
+    int depth = 0;
+    for ( const char character : text )
+    {
+        depth += character == '(' || character == '[' || character == '{';
+        depth -= depth > 0 && ( character == ')' || character == ']' || character == '}' );
+        if ( depth > cMaxBracketDepth )
+        {
+            errors += "ERROR: " + name + ": brackets are nested too deeply\n";
+            return false;
+        }
+    }
+    return true;
+}
+
+/// The names of the functions that follow `[shader( "..." )]`.
+std::vector<std::string> FindExports( std::string text )
+{
+    const auto separates = []( unsigned char character )
+    { return !std::isalnum( character ) && character != '_' && character != '"'; };
+    std::ranges::replace_if( text, separates, ' ' );
+    std::istringstream words( text );
+    std::vector<std::string> exports;
+    for ( std::string previous, word, result; words >> word; previous = word )
+        if ( previous == "shader" && word.starts_with( '"' ) )
+            words >> result >> exports.emplace_back();
+    return exports;
+}
+
+class Includer : public glslang::TShader::Includer
+{
+public:
+    Includer( const Source& source, std::string& errors )
+        : m_source( source )
+        , m_errors( errors )
+    {
+    }
+
+    /// The reader asks here also for what stands in quotes.
+    IncludeResult* includeSystem( const char* name, const char*, std::size_t depth ) override
+    {
+        const auto text =
+            m_source.include && depth <= cMaxIncludeDepth ? m_source.include( name ) : std::nullopt;
+        if ( !text || !CheckBrackets( name, *text, m_errors ) )
+            return nullptr;
+        auto* kept = new std::string( *text + '\n' );
+        return new IncludeResult( name, kept->data(), kept->size(), kept );
+    }
+
+    void releaseInclude( IncludeResult* result ) override
+    {
+        if ( result )
+            delete static_cast<std::string*>( result->userData );
+        delete result;
+    }
+
+private:
+    const Source& m_source;
+    std::string& m_errors;
+};
+
+/// The reader, set up for one pass over a source.
+class Pass : public glslang::TShader
+{
+public:
+    /// Null when the source is not fit to be read.
+    static std::unique_ptr<Pass> Begin( const Source& source, std::string& errors )
+    {
+        [[maybe_unused]] static const bool s_initialised = glslang::InitializeProcess();
+        const auto stage = std::ranges::find_if(
+            cStages, [&]( const auto& row ) { return source.target.starts_with( row.first ); } );
+        if ( stage == std::end( cStages ) )
+            errors += "ERROR: unrecognized compiler target '" + source.target + "'\n";
+        else if ( CheckBrackets( source.name, source.text, errors ) )
+            return std::make_unique<Pass>( source, stage->second );
+        return nullptr;
+    }
+
+    Pass( const Source& source, EShLanguage language )
+        : TShader( language )
+        , m_text( source.text.data() )
+        , m_length( int( source.text.size() ) )
+        , m_name( source.name.c_str() )
+    {
+        setStringsWithLengthsAndNames( &m_text, &m_length, &m_name, 1 );
+        setEntryPoint( IsLibrary( source ) ? "LibraryMain" : source.entryPoint.c_str() );
+        setEnvInput( glslang::EShSourceHlsl, language, glslang::EShClientVulkan, cVersion );
+        setEnvClient( glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0 );
+        setEnvTarget( glslang::EShTargetSpv, glslang::EShTargetSpv_1_0 );
+        setEnvTargetHlslFunctionality1(); // keeps the semantics
+    }
+
+private:
+    const char* m_text;
+    int m_length;
+    const char* m_name;
+};
+
+} // namespace
+
+bool Preprocess( Source& source, std::string& errors )
+{
+    std::string macros = IsLibrary( source ) ? cRayMacros : "";
+    for ( const auto& [name, value] : source.defines )
+        macros += "#define " + name + ' ' + value + '\n';
+
+    const auto pass = Pass::Begin( source, errors );
+    if ( !pass )
+        return false;
+    pass->setPreamble( macros.c_str() );
+    Includer includer( source, errors );
+    std::string text;
+    if ( !pass->preprocess(
+             GetDefaultResources(), cVersion, ENoProfile, false, false, cOptions, &text, includer ) )
+    {
+        errors += pass->getInfoLog();
+        return false;
+    }
+    source.text = ( source.rowMajor ? "#pragma pack_matrix(row_major)\n#line 1\n" : "" ) + text;
+    return true;
+}
+
+std::optional<Shader> Parse( const Source& source, std::string& errors )
+{
+    const auto pass = Pass::Begin( source, errors );
+    if ( !pass )
+        return std::nullopt;
+    if ( IsLibrary( source ) )
+        pass->setPreamble( cRayDeclarations );
+    if ( !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
+    {
+        errors += pass->getInfoLog();
+        return std::nullopt;
+    }
+
+    Shader shader{ source.name, source.target };
+    for ( const std::string& name :
+        IsLibrary( source ) ? FindExports( source.text ) : std::vector{ source.entryPoint } )
+    {
+        std::optional<Function> function = AnalyseFunction( *pass->getIntermediate(), name );
+        if ( !function )
+        {
+            errors += "ERROR: " + source.name + ": '" + name + "': entrypoint not found\n";
+            return std::nullopt;
+        }
+        shader.functions.push_back( std::move( *function ) );
+    }
+    AnalyseParameters( *pass->getIntermediate(), shader );
+    return shader;
+}
+
+} // namespace Hlsl
