@@ -1,5 +1,8 @@
 #include "PxTriangleMesh.h"
 
+#include "detail/Bullet.h"
+#include "detail/Cooking.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -10,6 +13,8 @@
 
 namespace physx
 {
+
+using namespace detail;
 
 namespace
 {
@@ -28,28 +33,8 @@ struct Header
     PxVec3 treeSteps{}; ///< the tree's own units in one unit of the mesh
 };
 
-constexpr std::size_t ChecksumEnd = offsetof( Header, checksum ) + sizeof( Header::checksum );
-
 // The tree has 21 bits for the index of a triangle.
 constexpr std::size_t MaxTriangles = 1 << 21;
-
-std::uint32_t Checksum( std::span<const char> bytes )
-{
-    std::uint32_t hash = 0x811C9DC5;
-    for ( char byte : bytes )
-        hash = ( hash ^ std::uint8_t( byte ) ) * 16777619;
-    return hash;
-}
-
-PxVec3 ToArray( const btVector3& v )
-{
-    return { v.x(), v.y(), v.z() };
-}
-
-btVector3 ToVector( const PxVec3& v )
-{
-    return { v[0], v[1], v[2] };
-}
 
 /// Whether the corners lie on one line, as far as their numbers can tell.
 bool IsDegenerate( const PxVec3& a, const PxVec3& b, const PxVec3& c )
@@ -73,17 +58,17 @@ public:
     void Save( Header& header ) const
     {
         header.nodeCount = std::uint32_t( m_curNodeIndex );
-        header.treeMin = ToArray( m_bvhAabbMin );
-        header.treeMax = ToArray( m_bvhAabbMax );
-        header.treeSteps = ToArray( m_bvhQuantization );
+        header.treeMin = FromBullet( m_bvhAabbMin );
+        header.treeMax = FromBullet( m_bvhAabbMax );
+        header.treeSteps = FromBullet( m_bvhQuantization );
     }
 
     /// Answers false when the nodes would lead a search astray.
     bool Load( const Header& header, const char* nodes )
     {
-        m_bvhAabbMin = ToVector( header.treeMin );
-        m_bvhAabbMax = ToVector( header.treeMax );
-        m_bvhQuantization = ToVector( header.treeSteps );
+        m_bvhAabbMin = ToBullet( header.treeMin );
+        m_bvhAabbMax = ToBullet( header.treeMax );
+        m_bvhQuantization = ToBullet( header.treeSteps );
         m_useQuantization = true;
         m_curNodeIndex = int( header.nodeCount );
         m_quantizedContiguousNodes.resize( m_curNodeIndex );
@@ -99,11 +84,26 @@ public:
     }
 };
 
-void Append( std::vector<char>& out, const void* data, std::size_t size )
+/// Hands on the triangles that a search of the tree comes to.
+struct TriangleFinder : btNodeOverlapCallback
 {
-    const char* bytes = static_cast<const char*>( data );
-    out.insert( out.end(), bytes, bytes + size );
-}
+    TriangleFinder( const PxTriangleMesh& mesh, PxTriangleVisitor visit )
+        : vertices( mesh.getVertices() )
+        , triangles( mesh.getTriangles() )
+        , visit( visit )
+    {
+    }
+
+    void processNode( int, int index ) override
+    {
+        const PxTriangle& triangle = triangles[index];
+        visit( { vertices[triangle[0]], vertices[triangle[1]], vertices[triangle[2]] } );
+    }
+
+    std::span<const PxVec3> vertices;
+    std::span<const PxTriangle> triangles;
+    PxTriangleVisitor visit;
+};
 
 } // namespace
 
@@ -113,15 +113,17 @@ struct PxTriangleMesh::Parts
         : vertices( std::move( vertexList ) )
         , triangles( std::move( triangleList ) )
         , arrays( int( triangles.size() ), reinterpret_cast<int*>( triangles.data() ), sizeof( PxTriangle ),
-              int( vertices.size() ), vertices[0].data(), sizeof( PxVec3 ) )
+              int( vertices.size() ), &vertices[0].x, sizeof( PxVec3 ) )
     {
+        for ( const PxVec3& vertex : vertices )
+            bounds.include( vertex );
     }
 
     std::vector<PxVec3> vertices;
     std::vector<PxTriangle> triangles;
     btTriangleIndexVertexArray arrays;
     Tree tree;
-    std::unique_ptr<btBvhTriangleMeshShape> shape;
+    PxBounds3 bounds;
 };
 
 PxTriangleMesh::PxTriangleMesh( std::unique_ptr<Parts> parts )
@@ -141,9 +143,22 @@ std::span<const PxTriangle> PxTriangleMesh::getTriangles() const
     return m_parts->triangles;
 }
 
-btBvhTriangleMeshShape& PxTriangleMesh::getShape() const
+PxBounds3 PxTriangleMesh::getLocalBounds() const
 {
-    return *m_parts->shape;
+    return m_parts->bounds;
+}
+
+void PxTriangleMesh::visitTriangles( const PxBounds3& bounds, PxTriangleVisitor visit ) const
+{
+    TriangleFinder finder( *this, visit );
+    m_parts->tree.reportAabbOverlappingNodex(
+        &finder, ToBullet( bounds.minimum ), ToBullet( bounds.maximum ) );
+}
+
+void PxTriangleMesh::visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const
+{
+    TriangleFinder finder( *this, visit );
+    m_parts->tree.reportRayOverlappingNodex( &finder, ToBullet( from ), ToBullet( to ) );
 }
 
 std::vector<char> cookTriangleMesh( std::span<const PxVec3> points, std::span<const PxTriangle> triangles )
@@ -171,58 +186,35 @@ std::vector<char> cookTriangleMesh( std::span<const PxVec3> points, std::span<co
     if ( kept.size() > MaxTriangles )
         throw std::runtime_error( "it has more than " + std::to_string( MaxTriangles ) + " triangles" );
 
-    btVector3 min = ToVector( vertices[0] ), max = min;
-    for ( const PxVec3& vertex : vertices )
-    {
-        min.setMin( ToVector( vertex ) );
-        max.setMax( ToVector( vertex ) );
-    }
     PxTriangleMesh::Parts parts( std::move( vertices ), std::move( kept ) );
-    parts.tree.build( &parts.arrays, true, min, max );
+    parts.tree.build(
+        &parts.arrays, true, ToBullet( parts.bounds.minimum ), ToBullet( parts.bounds.maximum ) );
 
     Header header;
     header.vertexCount = std::uint32_t( parts.vertices.size() );
     header.triangleCount = std::uint32_t( parts.triangles.size() );
     parts.tree.Save( header );
-    std::vector<char> out;
-    Append( out, &header, sizeof( header ) );
-    Append( out, parts.vertices.data(), parts.vertices.size() * sizeof( PxVec3 ) );
-    Append( out, parts.triangles.data(), parts.triangles.size() * sizeof( PxTriangle ) );
-    Append( out, &parts.tree.getQuantizedNodeArray()[0], header.nodeCount * sizeof( btQuantizedBvhNode ) );
-    header.checksum = Checksum( std::span( out ).subspan( ChecksumEnd ) );
-    std::memcpy( out.data(), &header, sizeof( header ) );
-    return out;
+    return Cook( header, std::span( parts.vertices ), std::span( parts.triangles ),
+        std::span( &parts.tree.getQuantizedNodeArray()[0], header.nodeCount ) );
 }
 
 std::unique_ptr<PxTriangleMesh> createTriangleMesh( std::span<const char> cooked )
 {
-    Header header;
-    if ( cooked.size() < sizeof( header ) )
+    const auto header = TakeHeader<Header>( cooked );
+    if ( !header || header->triangleCount > MaxTriangles || header->nodeCount == 0 )
         return nullptr;
-    std::memcpy( &header, cooked.data(), sizeof( header ) );
-    const std::uint64_t vertexBytes = std::uint64_t( header.vertexCount ) * sizeof( PxVec3 );
-    const std::uint64_t triangleBytes = std::uint64_t( header.triangleCount ) * sizeof( PxTriangle );
-    const std::uint64_t nodeBytes = std::uint64_t( header.nodeCount ) * sizeof( btQuantizedBvhNode );
-    if ( header.magic != Header().magic || header.version != Header().version || header.vertexCount == 0 ||
-         header.triangleCount == 0 || header.triangleCount > MaxTriangles || header.nodeCount == 0 ||
-         cooked.size() != sizeof( header ) + vertexBytes + triangleBytes + nodeBytes ||
-         header.checksum != Checksum( cooked.subspan( ChecksumEnd ) ) )
+    auto vertices = TakeArray<PxVec3>( cooked, header->vertexCount );
+    auto triangles = TakeArray<PxTriangle>( cooked, header->triangleCount );
+    if ( vertices.empty() || triangles.empty() || !std::ranges::all_of( vertices, &PxVec3::isFinite ) ||
+         cooked.size() != header->nodeCount * sizeof( btQuantizedBvhNode ) )
         return nullptr;
-
-    std::vector<PxVec3> vertices( header.vertexCount );
-    std::vector<PxTriangle> triangles( header.triangleCount );
-    const char* data = cooked.data() + sizeof( header );
-    std::memcpy( vertices.data(), data, vertexBytes );
-    std::memcpy( triangles.data(), data + vertexBytes, triangleBytes );
     for ( const PxTriangle& triangle : triangles )
-        if ( std::ranges::max( triangle ) >= header.vertexCount )
+        if ( std::ranges::max( triangle ) >= vertices.size() )
             return nullptr;
 
     auto parts = std::make_unique<PxTriangleMesh::Parts>( std::move( vertices ), std::move( triangles ) );
-    if ( !parts->tree.Load( header, data + vertexBytes + triangleBytes ) )
+    if ( !parts->tree.Load( *header, cooked.data() ) )
         return nullptr;
-    parts->shape = std::make_unique<btBvhTriangleMeshShape>( &parts->arrays, true, false );
-    parts->shape->setOptimizedBvh( &parts->tree );
     return std::make_unique<PxTriangleMesh>( std::move( parts ) );
 }
 

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "PxMath.h"
+#include "PxVisitor.h"
+
 #include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
-
-class btBvhTriangleMeshShape;
 
 /// Triangle meshes to collide with. They are cooked once, into bytes that load without further work:
 ///
@@ -17,10 +18,12 @@ class btBvhTriangleMeshShape;
 namespace physx
 {
 
-using PxVec3 = std::array<float, 3>;
-
 /// Three indices of points.
 using PxTriangle = std::array<std::uint32_t, 3>;
+
+/// The corners of a triangle; seen from its front they run anticlockwise.
+using PxCorners = std::array<PxVec3, 3>;
+using PxTriangleVisitor = PxVisitor<const PxCorners&>;
 
 class PxTriangleMesh
 {
@@ -32,9 +35,11 @@ public:
 
     std::span<const PxVec3> getVertices() const;
     std::span<const PxTriangle> getTriangles() const;
+    PxBounds3 getLocalBounds() const;
 
-    /// The mesh with its search tree, for rays, sweeps and overlaps. It lives as long as this object.
-    btBvhTriangleMeshShape& getShape() const;
+    /// Visits, once each, at least the triangles that reach into a box, or that a line passes through.
+    void visitTriangles( const PxBounds3& bounds, PxTriangleVisitor visit ) const;
+    void visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const;
 
 private:
     std::unique_ptr<Parts> m_parts;

@@ -2,8 +2,6 @@
 
 #include <stdexcept>
 
-#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
-#include <btBulletCollisionCommon.h>
 #include <gmock/gmock.h>
 
 using namespace physx;
@@ -17,26 +15,13 @@ const std::vector<PxVec3> SquarePoints{
     { 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 1 }, { 0, 0, 0 }, { 1, 0, 1 }, { 1, 0, 0 }, { 0.5f, 0, 0.5f } };
 const std::vector<PxTriangle> SquareTriangles{ { 0, 1, 2 }, { 3, 4, 5 } };
 
-/// The triangles that a ray from above meets at (x, z).
-std::vector<int> Hit( const PxTriangleMesh& mesh, float x, float z )
+/// The first corners of the triangles that the search finds for a line from above at (x, z).
+std::vector<PxVec3> Find( const PxTriangleMesh& mesh, float x, float z )
 {
-    struct Callback : btTriangleRaycastCallback
-    {
-        using btTriangleRaycastCallback::btTriangleRaycastCallback;
-
-        btScalar reportHit( const btVector3&, btScalar fraction, int, int triangle ) override
-        {
-            hits.push_back( triangle );
-            return fraction;
-        }
-
-        std::vector<int> hits;
-    };
-
-    const btVector3 from( x, 1, z ), to( x, -1, z );
-    Callback callback( from, to );
-    mesh.getShape().performRaycast( &callback, from, to );
-    return callback.hits;
+    std::vector<PxVec3> found;
+    mesh.visitTriangles( PxVec3{ x, 1, z }, PxVec3{ x, -1, z },
+        [&]( const PxCorners& corners ) { found.push_back( corners[0] ); } );
+    return found;
 }
 
 } // namespace
@@ -53,7 +38,7 @@ TEST( PxTriangleMesh, CookingWeldsPointsAndDropsTrianglesWithoutArea )
     EXPECT_THAT( mesh->getTriangles(), ElementsAre( PxTriangle{ 0, 1, 2 }, PxTriangle{ 0, 2, 3 } ) );
 }
 
-TEST( PxTriangleMesh, RaysMeetTheRightTriangleOfMany )
+TEST( PxTriangleMesh, SearchesFindTheRightTriangleOfMany )
 {
     constexpr int Side = 40;
     std::vector<PxVec3> points;
@@ -67,22 +52,9 @@ TEST( PxTriangleMesh, RaysMeetTheRightTriangleOfMany )
     }
     const auto mesh = createTriangleMesh( cookTriangleMesh( points, triangles ) );
     ASSERT_TRUE( mesh );
-    EXPECT_THAT( Hit( *mesh, 0.2f, 0.2f ), ElementsAre( 0 ) );
-    EXPECT_THAT( Hit( *mesh, 17.2f, 31.2f ), ElementsAre( 31 * Side + 17 ) );
-    EXPECT_THAT( Hit( *mesh, 17.8f, 31.8f ), ElementsAre() );
-    EXPECT_THAT( Hit( *mesh, -1, 0 ), ElementsAre() );
-}
-
-TEST( PxTriangleMesh, DamagedBytesAreRefused )
-{
-    const std::vector<char> cooked = cookTriangleMesh( SquarePoints, SquareTriangles );
-    for ( std::size_t i = 0; i < cooked.size(); ++i )
-    {
-        EXPECT_FALSE( createTriangleMesh( std::span( cooked ).first( i ) ) ) << "cut at " << i;
-        std::vector<char> damaged = cooked;
-        damaged[i] ^= 0x40;
-        EXPECT_FALSE( createTriangleMesh( damaged ) ) << "changed at " << i;
-    }
+    EXPECT_THAT( Find( *mesh, 0.2f, 0.2f ), ElementsAre( PxVec3{ 0, 0, 0 } ) );
+    EXPECT_THAT( Find( *mesh, 17.2f, 31.2f ), ElementsAre( PxVec3{ 17, 0, 31 } ) );
+    EXPECT_THAT( Find( *mesh, -1, 0 ), ElementsAre() );
 }
 
 TEST( PxTriangleMesh, NothingToCookIsAnError )

@@ -1,0 +1,275 @@
+#include "PxController.h"
+
+#include "PxScene.h"
+
+#include <numbers>
+#include <optional>
+
+namespace physx
+{
+
+namespace
+{
+
+using Flag = PxControllerCollisionFlag;
+
+constexpr PxVec3 cUp{ 0, 1, 0 };
+constexpr int cMostSlides = 6;
+constexpr float cLeastMove = 1e-5f;
+
+/// It is pushed out of what it is deeper in than this.
+constexpr float cSlack = 1e-3f;
+
+/// How far behind an edge the ground is looked at.
+constexpr float cProbe = 0.02f;
+
+/// Without a slope limit, walls are still no ground.
+constexpr float cLeastSlopeLimit = 0.01f;
+
+PxTransform StandAt( const PxGeometryHolder& geometry, const PxVec3& position )
+{
+    constexpr float cHalfRoot = std::numbers::sqrt2_v<float> / 2;
+    return { position, geometry.get<PxCapsuleGeometry>() ? PxQuat{ 0, 0, cHalfRoot, cHalfRoot } : PxQuat() };
+}
+
+PxVec3 Flatten( const PxVec3& v )
+{
+    return { v.x, 0, v.z };
+}
+
+/// What the caller's filter sees, but for triggers and the controller itself.
+struct Obstacles final : PxQueryFilterCallback
+{
+    PxQueryHitType::Enum preFilter( const PxFilterData& data, const PxShape* shape, const PxRigidActor* actor,
+        PxHitFlags& flags ) override
+    {
+        if ( actor == self || shape->isTrigger() ||
+             ( caller && caller->preFilter( data, shape, actor, flags ) == PxQueryHitType::eNONE ) )
+            return PxQueryHitType::eNONE;
+        return PxQueryHitType::eBLOCK;
+    }
+
+    const PxRigidActor* self = nullptr;
+    PxQueryFilterCallback* caller = nullptr;
+};
+
+/// A move under way. A copy tries another way.
+struct Walk
+{
+    const PxScene* scene;
+    const PxControllerDesc* desc;
+    PxQueryFilter filter;
+    std::vector<PxControllerShapeHit>* hits;
+    PxVec3 position;
+    PxControllerCollisionFlags flags = 0;
+    float groundHeight = -PxMaxExtent;
+
+    bool IsWalkable( const PxVec3& normal ) const
+    {
+        return normal.y >= std::max( desc->slopeLimit, cLeastSlopeLimit );
+    }
+
+    std::optional<PxQueryHit> Sweep( const PxVec3& direction, float distance, PxHitFlags more ) const
+    {
+        PxHitBuffer found;
+        scene->sweep( desc->geometry, StandAt( desc->geometry, position ), direction, distance, found,
+            PxHitFlag::eMTD | more, filter, desc->contactOffset );
+        return found.hasBlock ? std::optional( found.block ) : std::nullopt;
+    }
+
+    /// Goes as much of the way as is free, and leaves the rest in it.
+    std::optional<PxQueryHit> Advance( PxVec3& way )
+    {
+        const float length = way.magnitude();
+        if ( length < cLeastMove )
+            return {};
+        const PxVec3 direction = way / length;
+        const auto hit = Sweep( direction, length, PxHitFlag::eENTERING );
+        const PxVec3 gone = hit ? direction * std::max( hit->distance, 0.f ) : way;
+        position += gone;
+        way -= gone;
+        if ( hit && std::ranges::find( *hits, hit->shape, &PxQueryHit::shape ) == hits->end() )
+            hits->push_back( { *hit, direction } );
+        return hit;
+    }
+
+    /// Out of what it was put into, or what has moved into it.
+    void Recover()
+    {
+        for ( int i = 0; i < cMostSlides; ++i )
+        {
+            const auto hit = Sweep( {}, 0, 0 );
+            if ( !hit || hit->distance > -cSlack )
+                return;
+            position -= hit->normal * hit->distance;
+        }
+    }
+
+    void Rise( float height )
+    {
+        if ( PxVec3 way = cUp * height; Advance( way ) )
+            flags |= Flag::eCOLLISION_UP;
+    }
+
+    /// Up what is walkable, and along what is not as if it were an upright wall.
+    void Slide( PxVec3 way )
+    {
+        const PxVec3 wanted = way;
+        for ( int i = 0; i < cMostSlides && way.dot( wanted ) > 0; ++i )
+        {
+            const auto hit = Advance( way );
+            if ( !hit )
+                return;
+            PxVec3 normal = hit->normal;
+            if ( !IsWalkable( normal ) )
+            {
+                flags |= Flag::eCOLLISION_SIDES;
+                normal = Flatten( normal ).getNormalized();
+                way = Flatten( way );
+            }
+            way -= normal * way.dot( normal );
+        }
+    }
+
+    /// The edge of a step bears it as well as the step's top, though the contact there is steep.
+    bool Bears( const PxQueryHit& hit ) const
+    {
+        if ( IsWalkable( hit.normal ) )
+            return true;
+        PxHitBuffer top;
+        const PxVec3 above = hit.position + ( cUp * 2 - Flatten( hit.normal ).getNormalized() ) * cProbe;
+        scene->raycast( above, -cUp, 4 * cProbe, top, 0, filter );
+        return hit.normal.y > 0 && top.hasBlock && top.block.distance > 0 && IsWalkable( top.block.normal );
+    }
+
+    /// Answers whether it came down on what is too steep.
+    bool Sink( float depth, bool slides )
+    {
+        PxVec3 way = cUp * -depth, lastNormal;
+        for ( int i = 0; i < cMostSlides; ++i )
+        {
+            const auto hit = Advance( way );
+            if ( !hit )
+                return i > 0;
+            if ( Bears( *hit ) )
+            {
+                flags |= Flag::eCOLLISION_DOWN;
+                groundHeight = hit->position.y;
+                return i > 0;
+            }
+            if ( !slides )
+                break;
+            way -= hit->normal * way.dot( hit->normal );
+            if ( way.dot( lastNormal ) < 0 ) // between two slopes: down their crease
+            {
+                const PxVec3 crease = hit->normal.cross( lastNormal ).getNormalized();
+                way = crease * way.dot( crease );
+                if ( way.magnitude() < cLeastMove )
+                    break;
+            }
+            lastNormal = hit->normal;
+        }
+        flags |= Flag::eCOLLISION_DOWN;
+        return true;
+    }
+};
+
+} // namespace
+
+bool PxControllerDesc::isValid() const
+{
+    const PxVec3 amounts{ slopeLimit, stepOffset, contactOffset };
+    return ( geometry.get<PxCapsuleGeometry>() || geometry.get<PxBoxGeometry>() ) && geometry.isValid() &&
+           position.isFinite() && amounts.isFinite() && amounts.minElement() >= 0 && scaleCoeff > 0;
+}
+
+PxController::PxController( const PxControllerDesc& desc, PxRigidActor& actor )
+    : m_desc( desc )
+    , m_actor( &actor )
+{
+}
+
+PxController* PxController::create( PxScene& scene, const PxControllerDesc& desc )
+{
+    if ( !desc.isValid() )
+        return nullptr;
+    const PxShapeDesc shape{
+        desc.geometry.scaled( PxVec3{ 1, 1, 1 } * desc.scaleCoeff ), {}, desc.queryFilterData };
+    PxRigidActor* actor = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+        .pose = StandAt( desc.geometry, desc.position ),
+        .shapes = { shape },
+        .material = desc.material,
+        .contacts = desc.contacts,
+        .userData = desc.userData } );
+    return actor ? new PxController( desc, *actor ) : nullptr;
+}
+
+void PxController::release()
+{
+    m_actor->release();
+    delete this;
+}
+
+float PxController::getFootOffset() const
+{
+    const auto* capsule = m_desc.geometry.get<PxCapsuleGeometry>();
+    return m_desc.contactOffset + ( capsule ? capsule->halfHeight + capsule->radius
+                                            : m_desc.geometry.get<PxBoxGeometry>()->halfExtents.y );
+}
+
+void PxController::setPosition( const PxVec3& position )
+{
+    if ( !position.isFinite() )
+        return;
+    m_desc.position = position;
+    m_groundHeight = -PxMaxExtent;
+    m_actor->setGlobalPose( StandAt( m_desc.geometry, position ) );
+}
+
+PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const PxQueryFilter& filter )
+{
+    m_hits.clear();
+    if ( !std::isfinite( displacement.magnitude() ) )
+        return 0;
+    Obstacles obstacles;
+    obstacles.self = m_actor;
+    obstacles.caller = filter.callback;
+    Walk walk{ m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, m_desc.position };
+    {
+        const PxSceneReadLock lock( *walk.scene );
+        const PxVec3 side = Flatten( displacement );
+        const float fall = std::max( -displacement.y, 0.f );
+        walk.Recover();
+        walk.Rise( std::max( displacement.y, 0.f ) );
+        Walk over = walk;
+        walk.Slide( side );
+
+        // What is in the way may be a step.
+        bool hasClimbed = false;
+        if ( walk.flags & Flag::eCOLLISION_SIDES && displacement.y <= 0 && m_desc.stepOffset > 0 )
+        {
+            const auto hitsBelow = std::ssize( m_hits );
+            const float start = over.position.y, ground = std::max( start - getFootOffset(), m_groundHeight );
+            over.Rise( m_desc.stepOffset );
+            over.flags = 0;
+            over.Slide( side );
+            const bool isSteep = over.Sink( over.position.y - start + fall, false );
+            const bool isLow =
+                m_desc.climbsEasily || over.groundHeight <= ground + m_desc.stepOffset + cSlack;
+            hasClimbed = !isSteep && isLow &&
+                         ( over.position - walk.position ).dot( side.getNormalized() ) > cLeastMove;
+            if ( hasClimbed )
+                walk = over;
+            else
+                m_hits.erase( m_hits.begin() + hitsBelow, m_hits.end() );
+        }
+        if ( !hasClimbed )
+            walk.Sink( fall, m_desc.slidesDown );
+    }
+    m_desc.position = walk.position;
+    m_groundHeight = walk.groundHeight;
+    m_actor->setKinematicTarget( StandAt( m_desc.geometry, walk.position ) );
+    return walk.flags;
+}
+
+} // namespace physx

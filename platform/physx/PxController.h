@@ -1,0 +1,86 @@
+#pragma once
+
+#include "PxRigidActor.h"
+
+namespace physx
+{
+
+struct PxControllerDesc
+{
+    /// A capsule, which is stood upright, or a box. Up is +y.
+    PxGeometryHolder geometry;
+    PxVec3 position; ///< of its centre
+
+    float slopeLimit = 0.707f;  ///< the cosine of the steepest ground that it walks up; 0 for any
+    float stepOffset = 0.5f;    ///< the highest step that it climbs
+    float contactOffset = 0.1f; ///< the distance that it keeps from everything
+    bool slidesDown = true;     ///< from ground that is too steep
+    bool climbsEasily = false;  ///< a capsule's round end takes it over more than the step offset
+
+    /// Of the kinematic actor that others meet; its shape is `scaleCoeff` times as large as the controller.
+    float scaleCoeff = 0.8f;
+    PxMaterial material;
+    PxFilterData queryFilterData;
+    PxContactFilter contacts;
+    void* userData = nullptr;
+
+    bool isValid() const;
+};
+
+struct PxControllerCollisionFlag
+{
+    enum Enum : std::uint8_t
+    {
+        eCOLLISION_SIDES = 1,
+        eCOLLISION_UP = 2,
+        eCOLLISION_DOWN = 4, ///< it stands
+    };
+};
+
+using PxControllerCollisionFlags = std::uint8_t;
+
+/// Something that stood in the way of a move.
+struct PxControllerShapeHit : PxQueryHit
+{
+    PxVec3 dir; ///< in which the controller went
+};
+
+/// A character's way through a scene: it slides along walls, climbs steps and stops at steep slopes. Trigger shapes
+/// do not stop it. It knows no gravity: that is part of the moves it is given.
+///
+///     PxController* walker = PxController::create( scene, { .geometry = PxCapsuleGeometry{ 0.4f, 0.5f } } );
+///     const bool stands = walker->move( velocity * seconds, filter ) & PxControllerCollisionFlag::eCOLLISION_DOWN;
+class PxController
+{
+public:
+    /// Null if the description is not valid. It lives until `release`, which has to come before the scene's end.
+    static PxController* create( PxScene& scene, const PxControllerDesc& desc );
+    void release();
+
+    /// Takes the scene's locks by itself.
+    PxControllerCollisionFlags move( const PxVec3& displacement, const PxQueryFilter& filter = {} );
+
+    /// What the last move met, each shape once.
+    std::span<const PxControllerShapeHit> getHits() const { return m_hits; }
+
+    PxRigidActor* getActor() const { return m_actor; }
+
+    const PxVec3& getPosition() const { return m_desc.position; }
+
+    /// Puts it there without a way between.
+    void setPosition( const PxVec3& position );
+
+    /// From its centre down to the ground that it stands on.
+    float getFootOffset() const;
+
+private:
+    PxController( const PxControllerDesc& desc, PxRigidActor& actor );
+
+    PxControllerDesc m_desc;
+    PxRigidActor* m_actor;
+    float m_groundHeight =
+        -PxMaxExtent; ///< of the point that it stands on, which may be an edge above its foot
+    std::vector<PxControllerShapeHit> m_hits;
+};
+
+} // namespace physx

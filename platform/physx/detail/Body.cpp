@@ -1,0 +1,117 @@
+#include "Body.h"
+
+#include <btBulletCollisionCommon.h>
+
+namespace physx::detail
+{
+
+namespace
+{
+
+/// What moves less, by mass, for two seconds may sleep.
+constexpr float cDefaultSleepEnergy = 0.08f;
+
+/// Up to so many shapes of one body are searched without a tree.
+constexpr std::size_t cFewShapes = 8;
+
+/// Bullet takes the share that is lost in a second.
+float ToLostShare( float rate )
+{
+    return 1 - std::exp( -rate );
+}
+
+std::unique_ptr<btCompoundShape> Join( std::span<const BodyShape> shapes, const PxTransform& frame )
+{
+    auto compound = std::make_unique<btCompoundShape>( shapes.size() > cFewShapes );
+    for ( const BodyShape& part : shapes )
+        compound->addChildShape( ToBullet( frame.getInverse() * part.pose ), part.shape.get() );
+    return compound;
+}
+
+} // namespace
+
+Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
+    : btRigidBody( 0, nullptr, nullptr )
+    , actor( &owner )
+    , contacts( desc.contacts )
+{
+    for ( const PxShapeDesc& shape : desc.shapes )
+        if ( !shape.isTrigger )
+            m_solids.emplace_back( shape );
+    if ( m_solids.size() == 1 )
+        m_frame = m_solids[0].pose;
+    setFriction( desc.material.friction );
+    setRestitution( desc.material.restitution );
+
+    if ( desc.kind == PxActorKind::eKINEMATIC )
+        setCollisionFlags( getCollisionFlags() | CF_KINEMATIC_OBJECT );
+    if ( desc.kind == PxActorKind::eDYNAMIC )
+    {
+        if ( m_solids.empty() )
+            Weigh( desc, std::vector<BodyShape>( desc.shapes.begin(), desc.shapes.end() ) );
+        else
+            Weigh( desc, m_solids );
+        setDamping( ToLostShare( desc.linearDamping ), ToLostShare( desc.angularDamping ) );
+        const float sleepSpeed =
+            std::sqrt( 2 * ( desc.sleepThreshold > 0 ? desc.sleepThreshold : cDefaultSleepEnergy ) );
+        setSleepingThresholds( sleepSpeed, 2 * sleepSpeed );
+        setLinearVelocity( ToBullet( desc.linearVelocity ) );
+        setAngularVelocity( ToBullet( desc.angularVelocity ) );
+        if ( desc.isSleeping )
+            forceActivationState( ISLAND_SLEEPING );
+    }
+
+    if ( m_solids.empty() )
+    {
+        m_whole = std::make_unique<btEmptyShape>();
+        contacts.groups = 0;
+    }
+    else if ( m_solids.size() > 1 || m_frame != m_solids[0].pose )
+        m_whole = Join( m_solids, m_frame );
+    setCollisionShape( m_whole ? m_whole.get() : m_solids[0].shape.get() );
+    m_inverseFrame = ToBullet( m_frame.getInverse() );
+    SetActorPose( desc.pose );
+}
+
+bool Body::Meets( const Body& other ) const
+{
+    const int dynamicCount = !isStaticOrKinematicObject() + !other.isStaticOrKinematicObject();
+    const bool haveOneOwner = contacts.owner != 0 && contacts.owner == other.contacts.owner;
+    return ( contacts.groups & other.contacts.meets ) && ( other.contacts.groups & contacts.meets ) &&
+           dynamicCount >= ( haveOneOwner ? 2 : 1 );
+}
+
+void Body::Weigh( const PxActorDesc& desc, std::span<const BodyShape> shapes )
+{
+    float volume = 0;
+    for ( const BodyShape& part : shapes )
+        volume += part.volume;
+    const float mass = desc.density > 0 ? desc.density * volume : desc.mass;
+
+    btVector3 inertia;
+    if ( shapes.size() == 1 )
+    {
+        m_frame = shapes[0].pose;
+        shapes[0].shape->calculateLocalInertia( mass, inertia );
+    }
+    else
+    {
+        std::vector<float> masses;
+        for ( const BodyShape& part : shapes )
+            masses.push_back( mass * part.volume / volume );
+        btTransform principal;
+        Join( shapes, {} )->calculatePrincipalAxisTransform( masses.data(), principal, inertia );
+        m_frame = FromBullet( principal );
+    }
+    if ( !desc.inertia.isZero() )
+    {
+        const btMatrix3x3 turn = ToBullet( m_frame ).getBasis();
+        const btMatrix3x3 aboutActor = turn.scaled( inertia ).timesTranspose( turn );
+        for ( int axis = 0; axis < 3; ++axis )
+            inertia[axis] = desc.inertia[axis] > 0 ? desc.inertia[axis] : aboutActor[axis][axis];
+        m_frame.q = {};
+    }
+    setMassProps( mass, inertia );
+}
+
+} // namespace physx::detail

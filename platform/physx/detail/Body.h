@@ -1,0 +1,44 @@
+#pragma once
+
+#include "../PxRigidActor.h"
+#include "BodyShape.h"
+#include "Bullet.h"
+
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+namespace physx::detail
+{
+
+/// An actor as Bullet simulates it: its solid shapes, in a frame at their centre of mass.
+class Body final : public btRigidBody
+{
+public:
+    Body( PxRigidActor& actor, const PxActorDesc& desc );
+
+    static Body& Of( const btBroadphaseProxy& proxy ) { return *static_cast<Body*>( proxy.m_clientObject ); }
+
+    PxTransform GetActorPose() const { return FromBullet( getWorldTransform() * m_inverseFrame ); }
+
+    btTransform GetFrameAt( const PxTransform& actorPose ) const { return ToBullet( actorPose * m_frame ); }
+
+    void SetActorPose( const PxTransform& pose ) { setCenterOfMassTransform( GetFrameAt( pose ) ); }
+
+    std::span<const BodyShape> GetSolids() const { return m_solids; }
+
+    bool Meets( const Body& other ) const;
+
+    PxRigidActor* actor; ///< null once it is released
+    PxContactFilter contacts;
+    bool isSteered = false;
+
+private:
+    /// Gives it its mass, and finds the frame.
+    void Weigh( const PxActorDesc& desc, std::span<const BodyShape> shapes );
+
+    std::vector<BodyShape> m_solids;
+    std::shared_ptr<btCollisionShape> m_whole; ///< unless one solid is all
+    PxTransform m_frame;                       ///< in that of the actor
+    btTransform m_inverseFrame;
+};
+
+} // namespace physx::detail

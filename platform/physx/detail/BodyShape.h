@@ -1,0 +1,21 @@
+#pragma once
+
+#include "../PxShape.h"
+
+class btCollisionShape;
+
+namespace physx::detail
+{
+
+/// A shape as Bullet simulates it.
+struct BodyShape
+{
+    explicit BodyShape( const PxShapeDesc& desc );
+
+    std::shared_ptr<btCollisionShape> shape; ///< with its centre of mass at its origin
+    PxTransform pose;                        ///< of that, in the frame of the actor
+    float volume = 0;
+    float innerRadius = 0; ///< of a sphere around its origin that it holds
+};
+
+} // namespace physx::detail

@@ -1,0 +1,217 @@
+#include "QueryTree.h"
+
+#include "../PxRigidActor.h"
+#include "Bullet.h"
+
+namespace physx::detail
+{
+
+namespace
+{
+
+/// The room that a moving shape has in its leaf, and that against rounding which all have.
+constexpr float cLeafRoom = 0.1f;
+constexpr float cLeafSlack = 1e-3f;
+
+/// Fewer new leaves are not worth a rebuild.
+constexpr int cFewLeaves = 16;
+
+/// Groups of so many leaves are paired by trying all pairs.
+constexpr int cSmallGroup = 4;
+
+/// A ray through the edge between two triangles meets the mesh once.
+constexpr float cSameHit = 1e-5f;
+
+template<class Test, class Visit>
+void Descend( const btDbvtNode* node, const Test& meets, const Visit& visit )
+{
+    for ( ; meets( PxBounds3{ FromBullet( node->volume.Mins() ), FromBullet( node->volume.Maxs() ) } );
+          node = node->childs[1] )
+    {
+        if ( node->isleaf() )
+            return visit( *static_cast<const PxShape*>( node->data ) );
+        Descend( node->childs[0], meets, visit );
+    }
+}
+
+PxQueryHitType::Enum Classify( const PxShape& shape, const PxQueryFilter& filter, PxHitFlags flags )
+{
+    return filter.callback ? filter.callback->preFilter( filter.data, &shape, shape.getActor(), flags )
+                           : PxQueryHitType::eBLOCK;
+}
+
+/// Fills the answer of a ray or sweep, and shortens it at each block.
+class Collector
+{
+public:
+    Collector( PxHitBuffer& hits, Ray& path )
+        : m_hits( hits )
+        , m_path( path )
+    {
+    }
+
+    void Add( const PxShape& shape, PxQueryHitType::Enum type, PxQueryHit hit )
+    {
+        hit.actor = shape.getActor();
+        hit.shape = &shape;
+        if ( m_hits.hasBlock && hit.distance >= m_hits.block.distance )
+            return;
+        if ( type == PxQueryHitType::eBLOCK )
+            Block( hit );
+        else
+            Touch( hit );
+    }
+
+private:
+    void Block( const PxQueryHit& hit )
+    {
+        m_hits.hasBlock = true;
+        m_hits.block = hit;
+        m_path.length = std::max( hit.distance, 0.f );
+        for ( ; m_hits.nbTouches > 0 && m_hits.getTouches().back().distance > hit.distance;
+              --m_hits.nbTouches )
+            m_hits.hasDroppedTouches = false; // those lay farther still
+    }
+
+    void Touch( const PxQueryHit& hit )
+    {
+        const auto isSame = [&]( const PxQueryHit& other )
+        { return other.shape == hit.shape && std::abs( other.distance - hit.distance ) <= cSameHit; };
+        if ( std::ranges::any_of( m_hits.getTouches(), isSame ) )
+            return;
+        if ( m_hits.nbTouches < m_hits.room.size() )
+            ++m_hits.nbTouches;
+        else
+        {
+            m_hits.hasDroppedTouches = true;
+            if ( m_hits.room.empty() || hit.distance >= m_hits.room.back().distance )
+                return;
+        }
+        std::size_t place = m_hits.nbTouches - 1;
+        for ( ; place > 0 && m_hits.room[place - 1].distance > hit.distance; --place )
+            m_hits.room[place] = m_hits.room[place - 1];
+        m_hits.room[place] = hit;
+    }
+
+    PxHitBuffer& m_hits;
+    Ray& m_path;
+};
+
+} // namespace
+
+void QueryTree::Tree::Rebuild( float share )
+{
+    if ( newLeaves <= cFewLeaves + share * float( nodes.m_leaves ) )
+        return;
+    nodes.optimizeTopDown( cSmallGroup );
+    newLeaves = 0;
+}
+
+QueryTree::Tree& QueryTree::GetTree( const PxShape& shape )
+{
+    return shape.getActor()->getKind() == PxActorKind::eSTATIC ? m_static : m_moving;
+}
+
+void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
+{
+    shape.m_globalPose = actorPose * shape.getLocalPose();
+    if ( shape.getGeometry().getType() == PxGeometryType::ePLANE )
+    {
+        if ( std::ranges::find( m_planes, &shape ) == m_planes.end() )
+            m_planes.push_back( &shape );
+        return;
+    }
+    const PxBounds3 bounds = shape.getGeometry().getBounds( shape.m_globalPose ).fattened( cLeafSlack );
+    auto volume = btDbvtVolume::FromMM( ToBullet( bounds.minimum ), ToBullet( bounds.maximum ) );
+    Tree& tree = GetTree( shape );
+    if ( shape.m_leaf )
+    {
+        tree.nodes.update( shape.m_leaf, volume, cLeafRoom );
+        return;
+    }
+    shape.m_leaf = tree.nodes.insert( volume, &shape );
+    ++tree.newLeaves;
+    tree.Rebuild( 1 / 2.f );
+}
+
+void QueryTree::Remove( PxShape& shape )
+{
+    if ( shape.m_leaf )
+        GetTree( shape ).nodes.remove( shape.m_leaf );
+    else
+        std::erase( m_planes, &shape );
+}
+
+void QueryTree::Tidy()
+{
+    m_static.Rebuild( 1 / 8.f );
+    m_moving.Rebuild( 1 / 4.f );
+}
+
+template<class Test, class Visit>
+void QueryTree::Search( const Test& meets, const Visit& visit ) const
+{
+    for ( const PxShape* plane : m_planes )
+        visit( *plane );
+    for ( const Tree* tree : { &m_moving, &m_static } )
+        if ( tree->nodes.m_root )
+            Descend( tree->nodes.m_root, meets, visit );
+}
+
+void QueryTree::Raycast( Ray ray, PxHitBuffer& hits, PxHitFlags flags, Filter filter ) const
+{
+    Collector collector( hits, ray );
+    Search( [&]( const PxBounds3& box ) { return ray.Meets( box, {} ); },
+        [&]( const PxShape& shape )
+        {
+            const auto type = Classify( shape, filter, flags );
+            if ( type == PxQueryHitType::eNONE )
+                return;
+            std::optional<PxQueryHit> nearest;
+            detail::Raycast( ray, shape.getGeometry(), shape.getGlobalPose(),
+                [&]( const PxQueryHit& hit )
+                {
+                    if ( flags & PxHitFlag::eMESH_MULTIPLE )
+                        collector.Add( shape, type, hit );
+                    else if ( !nearest || hit.distance < nearest->distance )
+                        nearest = hit;
+                } );
+            if ( nearest )
+                collector.Add( shape, type, *nearest );
+        } );
+}
+
+void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float distance, PxHitBuffer& hits,
+    PxHitFlags flags, Filter filter ) const
+{
+    const PxBounds3 bounds = mover.GetBounds();
+    const PxVec3 extents = bounds.getExtents();
+    Ray path( bounds.getCenter(), direction, distance );
+    Collector collector( hits, path );
+    Search( [&]( const PxBounds3& box ) { return path.Meets( box, extents ); },
+        [&]( const PxShape& shape )
+        {
+            if ( const auto type = Classify( shape, filter, flags ); type != PxQueryHitType::eNONE )
+                if ( const auto hit = detail::Sweep( mover, direction, path.length,
+                         { shape.getGeometry(), shape.getGlobalPose() }, flags ) )
+                    collector.Add( shape, type, *hit );
+        } );
+}
+
+void QueryTree::Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const
+{
+    const PxBounds3 bounds = volume.GetBounds();
+    Search( [&]( const PxBounds3& box ) { return !hits.hasDroppedTouches && box.intersects( bounds ); },
+        [&]( const PxShape& shape )
+        {
+            if ( Classify( shape, filter, 0 ) == PxQueryHitType::eNONE ||
+                 !detail::Overlap( volume, { shape.getGeometry(), shape.getGlobalPose() } ) )
+                return;
+            if ( hits.nbTouches < hits.room.size() )
+                hits.room[hits.nbTouches++] = { shape.getActor(), &shape };
+            else
+                hits.hasDroppedTouches = true;
+        } );
+}
+
+} // namespace physx::detail

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "../PxShape.h"
+#include "Pieces.h"
+
+#include <vector>
+
+#include <BulletCollision/BroadphaseCollision/btDbvt.h>
+
+namespace physx::detail
+{
+
+/// Finds the shapes of a scene, each by a leaf of its own. Searches change nothing, so that any number of threads
+/// may search at once, which those of Bullet's world do not allow.
+class QueryTree
+{
+public:
+    using Filter = const PxQueryFilter&;
+
+    /// Adds a shape, or moves it, to where its actor's pose puts it.
+    void Place( PxShape& shape, const PxTransform& actorPose );
+    void Remove( PxShape& shape );
+
+    /// Sorts the trees anew where much has come since they last were.
+    void Tidy();
+
+    // These add to hits that are empty.
+    void Raycast( Ray ray, PxHitBuffer& hits, PxHitFlags flags, Filter filter ) const;
+    void Sweep( const Placed& mover, const PxVec3& direction, float distance, PxHitBuffer& hits,
+        PxHitFlags flags, Filter filter ) const;
+    void Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const;
+
+private:
+    struct Tree
+    {
+        /// Once more than this share of the leaves is new.
+        void Rebuild( float share );
+
+        btDbvt nodes;
+        int newLeaves = 0;
+    };
+
+    Tree& GetTree( const PxShape& shape );
+
+    template<class Test, class Visit>
+    void Search( const Test& meets, const Visit& visit ) const;
+
+    Tree m_static;
+    Tree m_moving;
+    std::vector<const PxShape*> m_planes; ///< which would swell every box above them
+};
+
+} // namespace physx::detail

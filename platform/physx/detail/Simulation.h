@@ -1,0 +1,45 @@
+#pragma once
+
+#include "../PxScene.h"
+#include "Body.h"
+#include "QueryTree.h"
+
+namespace physx::detail
+{
+
+/// Bullet's world: steps the bodies of a scene and tells their actors where they are.
+class Simulation
+{
+public:
+    Simulation( const PxSceneDesc& desc, const QueryTree& tree );
+    ~Simulation();
+
+    void Add( Body& body );
+    void Remove( std::unique_ptr<Body> body );
+    void Teleport( Body& body, const PxTransform& pose );
+
+    /// The next steps bring a kinematic body to where its actor is.
+    void Steer( Body& body );
+
+    void SetGravity( const PxVec3& gravity );
+    void Run( float stepSeconds, int steps );
+
+private:
+    struct World;
+
+    void WakeAround( const Body& body );
+
+    /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
+    void Bury();
+
+    /// Takes a fast body back to where it entered what it would have passed in one step.
+    void StopAtObstacles( Body& body ) const;
+
+    const QueryTree& m_tree;
+    std::unique_ptr<World> m_world;
+    std::vector<Body*> m_steered;
+    std::vector<Body*> m_moved; ///< by the step at hand
+    std::vector<std::unique_ptr<Body>> m_removed;
+};
+
+} // namespace physx::detail

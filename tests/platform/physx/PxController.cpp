@@ -1,0 +1,105 @@
+#include "Geometries.h"
+
+#include <platform/physx/PxController.h>
+
+using namespace physx;
+
+namespace
+{
+
+using Flag = PxControllerCollisionFlag;
+
+/// A capsule or a box, 0.5 from its centre to what it touches and 1 to the ground, among boxes or meshes.
+class Controller : public testing::TestWithParam<std::tuple<bool, bool>>
+{
+protected:
+    Controller()
+    {
+        AddBlock( { 0, -1, 0 }, { 50, 1, 50 } );
+        const PxGeometryHolder capsule = PxCapsuleGeometry{ 0.4f, 0.5f },
+                               box = PxBoxGeometry{ { 0.4f, 0.9f, 0.4f } };
+        walker = PxController::create(
+            scene, { .geometry = std::get<0>( GetParam() ) ? capsule : box, .position = { 0, 1, 0 } } );
+    }
+
+    ~Controller() override { walker->release(); }
+
+    PxRigidActor* AddBlock( const PxVec3& center, const PxVec3& half, const PxQuat& turn = {} )
+    {
+        return AddStatic( scene, std::get<1>( GetParam() ) ? MakeMeshBox( half ) : PxBoxGeometry{ half },
+            { center, turn } );
+    }
+
+    PxRigidActor* AddRamp( float degrees )
+    {
+        const PxQuat turn = Turn( { 0, 0, 1 }, degrees );
+        return AddBlock( PxVec3{ 2, 0, 0 } + turn.rotate( { 0, -1, 0 } ), { 20, 1, 20 }, turn );
+    }
+
+    /// Answers where its feet are then.
+    PxVec3 Walk( const PxVec3& way, int moves = 100 )
+    {
+        for ( int i = 0; i < moves; ++i )
+            flags = walker->move( way / float( moves ) + PxVec3{ 0, -0.02f, 0 } );
+        return walker->getPosition() - PxVec3{ 0, walker->getFootOffset(), 0 };
+    }
+
+    PxScene scene;
+    PxController* walker;
+    PxControllerCollisionFlags flags = 0;
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(, Controller, testing::Combine( testing::Bool(), testing::Bool() ) );
+
+TEST_P( Controller, SlidesAlongAWallIntoACorner )
+{
+    const PxRigidActor* wall = AddBlock( { 3, 2, 0 }, { 1, 2, 20 } );
+    AddBlock( { 0, 2, 9 }, { 20, 2, 1 } );
+    scene.createActor( { .shapes = { { PxBoxGeometry{ { 3, 3, 3 } }, {}, {}, true } } } );
+    EXPECT_THAT( Walk( { 5, 0, 5 } ), IsAt( { 1.5f, 0, 5 }, 0.01f ) );
+    EXPECT_EQ( flags, Flag::eCOLLISION_SIDES | Flag::eCOLLISION_DOWN );
+    EXPECT_THAT( walker->getHits(), testing::Contains( testing::Field( &PxQueryHit::actor, wall ) ) );
+    EXPECT_THAT( Walk( { 500, 0, 500 }, 3 ), IsAt( { 1.5f, 0, 7.5f }, 0.01f ) );
+}
+
+TEST_P( Controller, ClimbsStepsButNothingHigher )
+{
+    for ( float step = 0; step < 4; ++step )
+        AddBlock( { 12 + 0.4f * step, 0, 0 }, { 10, 0.45f * ( step + 1 ), 5 } );
+    AddBlock( { 8, 0, 0 }, { 1, 1.8f + 0.55f, 5 } );
+    for ( int moves : { 1500, 100, 20 } )
+    {
+        walker->setPosition( { 0, 1, 0 } );
+        EXPECT_THAT( Walk( { 12, 0, 0 }, moves ), IsAt( { 6.5f, 1.8f, 0 }, 0.01f ) ) << moves;
+    }
+}
+
+TEST_P( Controller, StopsAtTheSlopeLimitAndSlidesDownBeyondIt )
+{
+    PxRigidActor* gentle = AddRamp( 40 );
+    const PxVec3 reached = Walk( { 10, 0, 0 } );
+    EXPECT_GT( reached.y, 3 );
+    EXPECT_THAT( Walk( {} ), IsAt( reached, 0.03f ) );
+    gentle->release();
+
+    AddRamp( 50 );
+    walker->setPosition( { 0, 1, 0 } );
+    EXPECT_LT( Walk( { 10, 0, 0 } ).y, 0.01f );
+    walker->setPosition( { 2.5f, 2.5f, 0 } );
+    EXPECT_LT( Walk( {}, 300 ).y, 0.01f );
+}
+
+TEST_P( Controller, PassesLowDoorsAndLeavesWhatItIsPutInto )
+{
+    AddBlock( { 3, 3.05f, 0 }, { 1, 1, 5 } );
+    walker->setPosition( { 0, 0.7f, 0 } );
+    EXPECT_THAT( Walk( { 3, 0, 0 } ), IsAt( { 3, 0, 0 }, 0.01f ) );
+    EXPECT_EQ( walker->move( { 0, 1, 0 } ), Flag::eCOLLISION_UP );
+
+    PxHitBuffer hits;
+    scene.raycast( { -5, 1, 0 }, { 1, 0, 0 }, 20, hits );
+    EXPECT_EQ( hits.block.actor, walker->getActor() );
+    EXPECT_NEAR( hits.block.position.x, 3 - 0.4f * 0.8f, 0.01f );
+}

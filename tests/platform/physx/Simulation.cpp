@@ -1,0 +1,147 @@
+#include "Geometries.h"
+
+using namespace physx;
+
+namespace
+{
+
+constexpr float cStep = 1 / 60.f;
+
+PxActorDesc MakeCrate( const PxVec3& position, float half = 0.5f )
+{
+    return { .kind = PxActorKind::eDYNAMIC,
+        .pose = { position },
+        .shapes = { { PxBoxGeometry{ { half, half, half } } } } };
+}
+
+struct Simulation : testing::Test
+{
+    void Run( float seconds ) { scene.simulate( cStep, int( seconds / cStep ) ); }
+
+    PxRigidActor* AddGround() { return scene.createActor( { .shapes = { MakeGrounds()[1] } } ); }
+
+    PxScene scene;
+};
+
+} // namespace
+
+TEST_F( Simulation, EverySolidComesToRestOnEveryGround )
+{
+    const PxGeometryHolder half = PxBoxGeometry{ { 0.25f, 0.5f, 0.5f } };
+    const std::vector<PxShapeDesc> bodies[] = { { { PxSphereGeometry{ 0.5f } } },
+        { { PxCapsuleGeometry{ 0.5f, 0.5f } } },
+        { { PxBoxGeometry{ { 0.5f, 1, 0.5f } }, { { 0, 0.5f, 0 } } } },
+        { { MakeHullBox( { 0.7f, 0.5f, 0.6f } ) } },
+        { { half, { { 1, 0, 0 } } }, { half, { { 0, 0, 0.2f } } },
+            { PxSphereGeometry{ 1 }, {}, {}, true } } };
+    for ( const PxShapeDesc& ground : MakeGrounds() )
+        for ( const auto& shapes : bodies )
+        {
+            SCOPED_TRACE( testing::Message() << ground.geometry.getType() << " under " << &shapes - bodies );
+            PxRigidActor* floor = scene.createActor( { .shapes = { ground } } );
+            PxRigidActor* body = scene.createActor(
+                { .kind = PxActorKind::eDYNAMIC, .pose = { { 3, 1, 7 } }, .shapes = shapes } );
+            Run( 5 );
+            EXPECT_TRUE( body->isSleeping() );
+            EXPECT_NEAR( body->getGlobalPose().p.y, 0.5f, 0.02f );
+            body->release();
+            floor->release();
+        }
+}
+
+TEST_F( Simulation, SmallFastBodiesDoNotPassMeshes )
+{
+    AddStatic( scene, MakeMeshBox( { 100, 1, 100 } ), { { 0, -1, 0 } } );
+    std::vector<PxRigidActor*> crates;
+    for ( int i = 0; i < 400; ++i )
+    {
+        PxActorDesc crate =
+            MakeCrate( { float( i % 20 - 10 ), 5 + float( i ) / 50, float( i / 20 - 10 ) }, 0.1f );
+        crate.pose.q = Turn( { 1, float( i % 7 ), float( i % 3 ) }, float( i ) );
+        crate.linearVelocity.y = i % 5 == 0 ? -60.f : 0;
+        crate.linearDamping = crate.angularDamping = 0.5f;
+        if ( i % 2 )
+            crate.shapes.push_back( { PxSphereGeometry{ 0.1f }, { { 0.2f, 0, 0 } } } );
+        crates.push_back( scene.createActor( crate ) );
+    }
+    Run( 2.5f );
+    EXPECT_EQ(
+        std::ranges::count_if( crates, []( auto* crate ) { return !( crate->getGlobalPose().p.y > 0 ); } ),
+        0 );
+}
+
+TEST_F( Simulation, WhatLosesItsGroundWakes )
+{
+    for ( bool isMoved : { false, true } )
+    {
+        PxRigidActor* ground = AddGround();
+        PxRigidActor* crate = scene.createActor( MakeCrate( { 0, 0.5f, 0 } ) );
+        Run( 3 );
+        ASSERT_TRUE( crate->isSleeping() );
+        isMoved ? ground->setGlobalPose( { { 100, 0, 0 } } ) : ground->release();
+        Run( 1 );
+        EXPECT_LT( crate->getGlobalPose().p.y, -3 );
+    }
+}
+
+TEST_F( Simulation, AKinematicActorCarriesWhatSleptOnIt )
+{
+    PxRigidActor* platform =
+        scene.createActor( { .kind = PxActorKind::eKINEMATIC, .shapes = { MakeGrounds()[1] } } );
+    PxRigidActor* crate = scene.createActor( MakeCrate( { 0, 0.5f, 0 } ) );
+    Run( 3 );
+    ASSERT_TRUE( crate->isSleeping() );
+    for ( int i = 1; i <= 100; ++i )
+    {
+        platform->setKinematicTarget( { PxVec3{ 0.03f, 0.01f, 0 } * float( i ) } );
+        scene.simulate( cStep, 2 );
+    }
+    EXPECT_THAT( crate->getGlobalPose().p, IsAt( { 3, 1.5f, 0 }, 0.15f ) );
+    Run( 3 );
+    EXPECT_TRUE( crate->isSleeping() );
+}
+
+TEST_F( Simulation, APairMeetsWhenBothSidesAllowIt )
+{
+    scene.createActor( { .shapes = { MakeGrounds()[1] }, .contacts = { 1, 2, 7 } } );
+    const std::pair<PxContactFilter, bool> cases[] = {
+        { { 2, 1 }, true }, { { 4, 1 }, false }, { { 2, 4 }, false }, { { 2, 1, 7 }, false } };
+    for ( const auto& [contacts, stays] : cases )
+    {
+        PxActorDesc desc = MakeCrate( { 0, 1, 0 } );
+        desc.contacts = contacts;
+        PxRigidActor* crate = scene.createActor( desc );
+        Run( 2 );
+        EXPECT_EQ( crate->getGlobalPose().p.y > 0, stays );
+        crate->release();
+    }
+}
+
+TEST_F( Simulation, ABallBouncesOffDullGround )
+{
+    AddGround();
+    const PxRigidActor* ball = scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+        .pose = { { 0, 1, 0 } },
+        .shapes = { { PxSphereGeometry{ 0.1f } } },
+        .material = { .restitution = 1 },
+        .linearVelocity = { 0, -20, 0 } } );
+    Run( 0.1f );
+    EXPECT_NEAR( ball->getLinearVelocity().y, 10, 1 );
+}
+
+TEST_F( Simulation, MassFollowsFromDensityAndNonsenseIsRefused )
+{
+    PxActorDesc desc = MakeCrate( {}, 1 );
+    desc.density = 3;
+    desc.inertia = { 0, 2, 0 };
+    PxRigidActor* crate = scene.createActor( desc );
+    EXPECT_FLOAT_EQ( crate->getMass(), 24 );
+    crate->addImpulseAt( { 12, 0, 0 }, { 0, 0, 1 } );
+    EXPECT_THAT( crate->getLinearVelocity(), IsAt( { 0.5f, 0, 0 } ) );
+    EXPECT_THAT( crate->getAngularVelocity(), IsAt( { 0, 6, 0 } ) );
+
+    for ( float half : { 0.f, -1.f, NAN, INFINITY } )
+        EXPECT_FALSE( scene.createActor( MakeCrate( {}, half ) ) );
+    desc.shapes = { { PxPlaneGeometry() } };
+    EXPECT_FALSE( scene.createActor( desc ) );
+}
