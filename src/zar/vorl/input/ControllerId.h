@@ -3,6 +3,8 @@
 #include <compare>
 #include <cstdint>
 
+#include <vorl/base/UtfString.h>
+
 namespace Vorl
 {
 
@@ -22,6 +24,9 @@ struct ControllerId
     std::uint64_t index = 0; ///< 0 for the keyboard and the mouse
 
     InputDeviceType GetType() const { return type; }
+
+    /// "ControllerId( PAD, 1 )".
+    UtfString ToString() const;
 
     auto operator<=>( const ControllerId& ) const = default;
 };

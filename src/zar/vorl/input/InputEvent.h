@@ -71,8 +71,10 @@ struct TriggerEvent
 
 struct ControllerConnectionEvent
 {
+    static constexpr std::uint32_t cConnected = 0, cDisconnected = 1;
+
     ControllerId controller;
-    std::uint32_t state; ///< 0 connected, 1 disconnected
+    std::uint32_t state;
 };
 
 /// One event. Its index is the number of its kind, from 1 for the movement of the mouse to 13.
