@@ -38,6 +38,9 @@ public:
     /// Takes the arguments that follow the program's name. False when the application cannot run.
     virtual bool Initialize( Vector<UtfString> arguments );
 
+    /// Starts the user services. A program that wants them calls it before its first frame.
+    virtual void InitPlatformServices() { StartModule( ApplicationPlace::UserServices ); }
+
     /// PreRun, and then frames until somebody asks to exit. Answers the exit code.
     int Run();
 

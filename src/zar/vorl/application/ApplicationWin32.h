@@ -17,6 +17,10 @@ public:
 
     bool Initialize( Vector<UtfString> arguments ) override;
 
+    /// First starts the platform: the game runtime in a package, otherwise Steam unless `disable_steam` is set.
+    /// When Steam does not start, the application exits with a failure.
+    void InitPlatformServices() override;
+
     const WindowWin32& GetWindow() const { return m_window; }
 
 protected:

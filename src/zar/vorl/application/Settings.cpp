@@ -1,5 +1,4 @@
 #include <vorl/config/ConfigVariable.h>
-#include <vorl/platform/PackageIdentity.h>
 
 namespace Vorl
 {
@@ -8,8 +7,5 @@ namespace Vorl
 static const ConfigVariable<unsigned> s_resourceManagerThreadCount( "resource_manager_thread_count", 4, 2 );
 static const ConfigVariable<unsigned> s_resourceManagerWorkerBufferCount(
     "resource_manager_worker_buffer_count", 4, 32 );
-
-// An installed application package has the console platform's services instead.
-static const ConfigVariable<bool> s_disableSteam( "disable_steam", 4, IsPackaged() );
 
 } // namespace Vorl

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include <vorl/base/UtfString.h>
+#include <vorl/platform/UserPlatformData.h>
 
 namespace Gdk
 {
@@ -16,12 +17,12 @@ namespace Vorl
 
 /// What the console platform knows of a signed-in user. It owns the user's handle. A service that cannot be
 /// had is reported, and its member stays empty.
-class PlatformUserContext
+class PlatformUserContext final : public UserPlatformData
 {
 public:
     /// The configuration names the game for the saved games; empty for a game without them.
     PlatformUserContext( Gdk::XUser* user, const UtfString& configurationId );
-    ~PlatformUserContext();
+    ~PlatformUserContext() override;
 
     PlatformUserContext( const PlatformUserContext& ) = delete;
     PlatformUserContext& operator=( const PlatformUserContext& ) = delete;

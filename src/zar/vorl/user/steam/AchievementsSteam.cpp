@@ -1,0 +1,87 @@
+#include <vorl/user/steam/AchievementsSteam.h>
+
+#include <algorithm>
+#include <limits>
+
+#include <platform/steam/Client.h>
+
+#include <vorl/base/Lexical.h>
+#include <vorl/report/Report.h>
+#include <vorl/user/OutsideText.h>
+
+namespace Vorl
+{
+
+using namespace Steam;
+
+AchievementsSteam::AchievementsSteam( const UtfString& appId )
+    : m_gameId( lexical_cast<std::uint64_t>( appId ) )
+{
+}
+
+void AchievementsSteam::OnUserStatusChanged( const UserInfo&, UserStatus status )
+{
+    if ( status == UserStatus::SignedIn )
+    {
+        m_hasUser = true;
+        SteamUserStats()->RequestCurrentStats();
+    }
+    else if ( status == UserStatus::SignedOut )
+        m_hasUser = m_hasStats = false;
+}
+
+void AchievementsSteam::OnUserStatsReceived( const UserStatsReceived_t& record )
+{
+    if ( m_hasUser && record.gameId == m_gameId && record.result == Steam::Result::Ok )
+        m_hasStats = true;
+}
+
+void AchievementsSteam::OnAchievementStored( const UserAchievementStored_t& record )
+{
+    if ( record.gameId == m_gameId )
+        LogInfo( Message( "Achievement stored: '", record.name ) );
+}
+
+bool AchievementsSteam::ShowAchievements()
+{
+    if ( !SteamUtils()->IsOverlayEnabled() )
+        return false;
+    SteamFriends()->ActivateGameOverlay( "Achievements" );
+    return true;
+}
+
+void AchievementsSteam::UnlockAchievement( const UserInfo&, const UtfString& name )
+{
+    if ( m_hasStats && !SteamUserStats()->SetAchievement( name.c_str() ) )
+        Assert( "ERROR: SetAchievement failed!" );
+}
+
+void AchievementsSteam::SetAchievementProgress(
+    const UserInfo& user, const UtfString& name, std::uint64_t current, std::uint64_t maximum )
+{
+    if ( !m_hasStats )
+        return;
+    current = std::min( current, maximum );
+    // Steam counts in 32 bits. Rounding down keeps what is not reached below the maximum.
+    if ( constexpr std::uint64_t cLargest = std::numeric_limits<std::uint32_t>::max(); maximum > cLargest )
+    {
+        current = std::uint64_t( __uint128_t( current ) * cLargest / maximum );
+        maximum = cLargest;
+    }
+    if ( !SteamUserStats()->IndicateAchievementProgress(
+             name.c_str(), std::uint32_t( current ), std::uint32_t( maximum ) ) )
+        Assert( "ERROR: IndicateAchievementProgress failed!" );
+    else if ( current == maximum )
+        UnlockAchievement( user, name );
+}
+
+bool AchievementsSteam::IsAchievementUnlocked( const UserInfo&, const UtfString& name )
+{
+    bool achieved = false;
+    if ( !m_hasStats || SteamUserStats()->GetAchievement( name.c_str(), &achieved ) )
+        return achieved;
+    Assert( "ERROR: GetAchievement failed!" );
+    return false;
+}
+
+} // namespace Vorl
