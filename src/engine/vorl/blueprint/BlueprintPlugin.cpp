@@ -1,12 +1,7 @@
 #include <vorl/blueprint/EntityBlueprint.h>
-#include <vorl/data/PTreeReaderKvp.h>
-#include <vorl/io/MemoryStream.h>
-#include <vorl/io/Path.h>
-#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/resource/ResourceNameRecorder.h>
-#include <vorl/resource/ResourcePlugin.h>
-#include <vorl/serialization/TextSerializer.h>
+#include <vorl/resource/TextResourcePlugin.h>
 
 namespace Vorl
 {
@@ -14,31 +9,20 @@ namespace Vorl
 namespace
 {
 
-class BlueprintPlugin final : public ResourcePluginOf<EntityBlueprint>
+class BlueprintPlugin final : public TextResourcePlugin<EntityBlueprint>
 {
 public:
     BlueprintPlugin()
-        : ResourcePluginOf( { "blueprint" } )
+        : TextResourcePlugin( { "blueprint" } )
     {
     }
 
 private:
-    UtfString GetResourceName( UtfStringView path ) const override
-    {
-        return GetFileNameWithoutExtension( path );
-    }
-
     bool Prepare( EntityBlueprint& blueprint, MemoryStream& file ) override
     {
-        PTree tree;
-        if ( !PTreeReaderKvp( tree ).Read( UtfStringView( file.GetData(), file.GetSize() ) ) )
-            return false;
-        TextSerializer archive( tree );
-        if ( !archive.HasValue( GetTypeName<EntityBlueprint>() ) )
-            throw std::runtime_error( "there is no EntityBlueprint in it" );
         EntityBlueprint read( blueprint.GetName() );
         ResourceNameRecorder recorder;
-        if ( !archive.SerializeValue( read ) )
+        if ( !ReadTextResource( file, read ) )
             return false;
         // The name stays that of the file: by this one others find it again.
         if ( read.GetName() != blueprint.GetName() && IsLoggingEnabled() )
