@@ -14,7 +14,6 @@ TEST( EntityVariables, AreFoundByNameWithTheirDefaults )
     const std::pair<const char*, const char*> defaults[] = {
         { "r_show_ent_bounds", "4294967295" }, // none
         { "r_debug_camera_frustum", "" },
-        { "sound_system_v2_1_audible_only", "1" },
         { "enable_components_access_checker", "1" },
     };
     for ( const auto& [name, text] : defaults )

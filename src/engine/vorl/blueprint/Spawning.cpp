@@ -7,6 +7,7 @@
 #include <vorl/world/AttachmentDesc.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
+#include <vorl/world/WorldStatistics.h>
 
 namespace Vorl
 {
@@ -202,13 +203,17 @@ Entity Instantiate( World& world, Entity ent, SharedPtr<EntityBlueprint> bluepri
 Entity CreateEntity( World& world )
 {
     const Entity ent = world.CreateEntity();
-    if ( !ent.IsValid() && IsLoggingEnabled() )
+    if ( ent.IsValid() )
+        return ent;
+    const UtfString statistics = DumpWorldStatistics( world ); // which may have something to report
+    if ( IsLoggingEnabled() )
     {
         Vector<Entity> entities;
         world.CollectLiveEntities( entities );
         LogWithLocation( Message( "SpawnEntity: entity is not alive : ", ent.GetId() ) );
         LogWithLocation( Message( "SpawnEntity: entity count with non-empty signature ", entities.size() ) );
         LogWithLocation( Message( "SpawnEntity: all entity counter : ", world.GetEntityCount() ) );
+        LogWithLocation( statistics.c_str() );
     }
     return ent;
 }

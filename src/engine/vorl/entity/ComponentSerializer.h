@@ -10,7 +10,6 @@ namespace Vorl
 {
 
 class ComponentManagerBase;
-class EcsBase;
 class EntityTemplate;
 class World;
 
@@ -22,8 +21,7 @@ struct FuncPack
     TypeHash m_typeHash = TypeHash( 0 ); ///< what templates store: the component itself or its description
     std::function<void( Entity, const World*, EntityTemplate* )> m_packFunc;
     std::function<void( Entity, World*, const EntityTemplate* )> m_unpackFunc;
-    std::function<void( EcsBase* )> m_registerFunc; ///< registers what templates store with another store
-    bool m_isDirect = true;                         ///< whether templates store the component itself
+    bool m_isDirect = true; ///< whether templates store the component itself
 };
 
 /// The packs of a world's component types. They are filed when the types are registered.

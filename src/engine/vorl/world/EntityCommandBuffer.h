@@ -1,10 +1,8 @@
 #pragma once
 
-#include <atomic>
-#include <new>
-
 #include <vorl/base/ComponentMask.h>
 #include <vorl/base/IdString.h>
+#include <vorl/concurrent/CommandList.h>
 #include <vorl/entity/Entity.h>
 #include <vorl/entity/SharedComponentHash.h>
 
@@ -21,17 +19,10 @@ class World;
 ///     commands.Record( [ent]( World& world ) { ... } ); // anything else
 ///
 /// The changes are made in the order in which they were recorded. Those to an entity that is dead by then are
-/// dropped; events are sent all the same.
+/// dropped; events are sent all the same. What has not been flushed is dropped with the buffer.
 class EntityCommandBuffer
 {
 public:
-    EntityCommandBuffer() = default;
-    /// What has not been flushed is dropped.
-    ~EntityCommandBuffer();
-
-    EntityCommandBuffer( const EntityCommandBuffer& ) = delete;
-    EntityCommandBuffer& operator=( const EntityCommandBuffer& ) = delete;
-
     /// Returns the component that will be added, which may still be changed. One that the entity has by then
     /// stays.
     template<class Component>
@@ -79,12 +70,15 @@ public:
 
     /// Has the function called with the world. Returns the copy of it that is kept until then.
     template<class Command>
-    Command& Record( Command command );
+    Command& Record( Command command )
+    {
+        return m_commands.Record( std::move( command ) );
+    }
 
-    bool IsEmpty() const { return !m_newest.load( std::memory_order_relaxed ); }
+    bool IsEmpty() const { return m_commands.IsEmpty(); }
 
     /// Makes the changes, and those that are recorded meanwhile. What one throws is reported.
-    void Flush( World& world );
+    void Flush( World& world ) { m_commands.Play( world ); }
 
 private:
     // World is complete only where these are called.
@@ -101,48 +95,7 @@ private:
         }
     };
 
-    /// Stands before a command. The size leads to the next one.
-    struct alignas( 16 ) Header
-    {
-        std::size_t size;
-        void ( *play )( void* command, World* world ); ///< calls the command if there is a world; destroys it
-    };
-
-    /// Memory for many commands, which lie one after the other behind it.
-    struct alignas( 16 ) Block;
-    class BlockChain;
-
-    template<class Command>
-    static void Play( void* command, World* world );
-
-    /// Room for a command, with a header that does nothing yet.
-    Header* Allocate( std::size_t size );
-
-    std::atomic<Block*> m_newest = nullptr;
+    CommandList<World> m_commands;
 };
-
-template<class Command>
-Command& EntityCommandBuffer::Record( Command command )
-{
-    static_assert( alignof( Command ) <= alignof( Header ) );
-    Header* const header = Allocate( sizeof( Command ) );
-    Command* const place = ::new ( header + 1 ) Command( std::move( command ) );
-    header->play = &Play<Command>;
-    return *place;
-}
-
-template<class Command>
-void EntityCommandBuffer::Play( void* command, World* world )
-{
-    struct Ending
-    {
-        Command& command;
-
-        ~Ending() { command.~Command(); }
-    } const ending{ *static_cast<Command*>( command ) };
-
-    if ( world )
-        ending.command( *world );
-}
 
 } // namespace Vorl

@@ -1,5 +1,4 @@
 #include <vorl/config/ConfigVariable.h>
-#include <vorl/math/Vector3.h>
 #include <vorl/reflection/Attribute.h>
 
 namespace Vorl
@@ -30,12 +29,7 @@ static ConfigVariable<bool> s_switches[] = {
     { "show_physx_lines", cFlags, false },
     { "r_debug_camera_shake", cFlags, false },
     { "r_debug_octree", cFlags, false },
-    { "sound_system_v2_1_audible_only", cFlags, true },
     { "r_show_triggers", cFlags, false },
-    { "debug_log_sounds", cFlags, false },
-    { "debug_sound_groups", cFlags, false },
-    { "debug_sound_system_playback_stats", cFlags, false },
-    { "sound_system_print_stats", cFlags, false },
 };
 
 static ConfigVariable<int> s_integers[] = {
@@ -55,14 +49,9 @@ static ConfigVariable<float> s_numbers[] = {
     { "camera_far_clip_max_distance", cFlags, 300.0f },
     { "camera_far_clip_min_distance", cFlags, 0.0f },
     { "camera_shake_default_max_power", cFlags, 2.0f },
-    { "sound_head_radius", cFlags, 1.0f },
-    { "sound_max_distance", cFlags, 200.0f },
-    { "sound_softer_spacial_radius", cFlags, 4.0f },
 };
 
 static ConfigVariable<UtfString> s_debugCameraFrustum( "r_debug_camera_frustum", cFlags, "" );
-static ConfigVariable<Math::Vector3> s_ears3rdPersonOffset(
-    "sound_ears_3rd_person_offset", cFlags, { 20, 0, 0 } );
 
 static ConfigVariable<bool> s_vibration( "vibration", 2, true );
 static const bool s_vibrationNamed =

@@ -32,6 +32,8 @@ public:
 
     Vector<Math::Transform>& GetPose( PoseSpace space ) { return m_poseBuffers[space]; }
 
+    const Vector<Math::Transform>& GetPose( PoseSpace space ) const { return m_poseBuffers[space]; }
+
     /// Gives a bone a further name. Those of the skeleton come first.
     void AddBoneName( IdString name, std::int16_t bone ) { m_boneNameMap[name.GetHash()] = bone; }
 

@@ -1,0 +1,67 @@
+#include <vorl/component/DatabaseComponent.h>
+
+#include <vorl/component/DatabaseRequests.h>
+#include <vorl/world/FileComponents.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+DatabaseComponent::DatabaseComponent( const DatabaseComponent& other )
+    : m_database( MakeUnique<Database>( other.GetDatabase() ) )
+{
+}
+
+DatabaseComponent& DatabaseComponent::operator=( const DatabaseComponent& other )
+{
+    GetDatabase() = other.GetDatabase();
+    return *this;
+}
+
+Database& DatabaseComponent::GetDatabase()
+{
+    if ( !m_database )
+        m_database = MakeUnique<Database>();
+    return *m_database;
+}
+
+const Database& DatabaseComponent::GetDatabase() const
+{
+    static const Database empty;
+    return m_database ? *m_database : empty;
+}
+
+void DatabaseComponent::Describe( TypeBuilder<DatabaseComponent>& type )
+{
+    type.Field( "database", &DatabaseComponent::m_database ).Flags( FF_INLINE );
+}
+
+namespace
+{
+
+class DatabaseComponentManager final
+    : public ComponentManagerBase
+    , public WorldEventNode
+{
+public:
+    using Component = DatabaseComponent;
+
+    void OnRegistered( World& world ) override
+    {
+        const auto set = [&world]( const auto& request )
+        {
+            if ( world.IsAlive( request.entity ) )
+                if ( auto* component = world.GetOrCreateComponent<DatabaseComponent>( request.entity ) )
+                    component->GetDatabase().Set( request.key, request.value );
+        };
+        SubscribeToBoth<SetDatabaseFloatEntryRequest>( set );
+        SubscribeToBoth<SetDatabaseIntEntryRequest>( set );
+        SubscribeToBoth<SetDatabaseStringEntryRequest>( set );
+    }
+};
+
+} // namespace
+
+static const bool s_filed = FileComponents<DatabaseComponentManager>();
+
+} // namespace Vorl
