@@ -50,8 +50,8 @@ bool IsDown( const DIJOYSTATE2& state, std::uint32_t button )
 Math::Vector2 ReadStick( const DIJOYSTATE2& state, std::uint32_t stick )
 {
     const bool isLeft = stick == PAD_LEFT;
-    return Math::Vector2(
-               float( isLeft ? state.lX : state.lZ ), 0.0f - float( isLeft ? state.lY : state.lRz ) ) /
+    return Math::Vector2( float( isLeft ? state.lX : state.lZ ),
+               float( -std::int64_t( isLeft ? state.lY : state.lRz ) ) ) /
            cAxisRange;
 }
 

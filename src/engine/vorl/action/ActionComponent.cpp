@@ -1,0 +1,59 @@
+#include <vorl/action/ActionComponent.h>
+
+#include <vorl/action/ActionMapResource.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/resource/ResourceNameRecorder.h>
+#include <vorl/serialization/AfterLoading.h>
+#include <vorl/world/FileComponents.h>
+
+namespace Vorl
+{
+
+static const bool s_filed = FileTypes<ActionMapperInfo>() && FileComponents<ActionComponent>();
+
+static void NoteActionMap( const ActionMapperInfo& info )
+{
+    if ( TypeHash( info.mapperTypeHash ) == GetTypeHash<ActionMapper>() )
+        ResourceNameRecorder::Note( GetTypeHash<ActionMapResource>(), info.name );
+}
+
+void ActionMapperInfo::Describe( TypeBuilder<ActionMapperInfo>& type )
+{
+    type.Field( "name", &ActionMapperInfo::name );
+    type.Field( "mapper_type_hash", &ActionMapperInfo::mapperTypeHash );
+    type.Field( "owner", &ActionMapperInfo::owner );
+    type.Serializer<&SerializeFieldsAndThen<ActionMapperInfo, &NoteActionMap>>();
+}
+
+void ActionComponent::Describe( TypeBuilder<ActionComponent>& type )
+{
+    type.Field( "stack", &ActionComponent::stack ).Flags( FF_RUN_TIME );
+    type.Field( "player_id", &ActionComponent::playerId );
+    type.Field( "mappers", &ActionComponent::mappers );
+}
+
+ActionComponent::ActionComponent( const ActionComponent& other )
+    : mappers( other.mappers )
+    , stack( other.stack )
+    , playerId( other.playerId )
+{
+    for ( ActionMapperInfo& mapper : mappers )
+        mapper.owner = false;
+}
+
+ActionComponent& ActionComponent::operator=( ActionComponent other )
+{
+    std::swap( mappers, other.mappers );
+    std::swap( stack, other.stack );
+    std::swap( playerId, other.playerId );
+    return *this;
+}
+
+ActionComponent::~ActionComponent()
+{
+    for ( const ActionMapperInfo& mapper : mappers )
+        if ( stack && mapper.owner )
+            stack->RemoveMapper( mapper.name.View() );
+}
+
+} // namespace Vorl

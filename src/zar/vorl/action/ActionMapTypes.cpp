@@ -1,0 +1,158 @@
+#include <vorl/action/ActionMapperStack.h>
+#include <vorl/action/CompositeActions.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/SerializationArchive.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+bool SerializeAxisNames( SerializationArchive& archive, Vector<UtfString>& names, const char* key )
+{
+    archive.Serialize( key, names );
+    if ( archive.IsLoading() && names.size() != 2 )
+    {
+        LogWithLocation(
+            Message( "Warning: `", key, "` of an action map names ", names.size(), " axes in place of 2" ) );
+        names.resize( 2 );
+    }
+    return true;
+}
+
+bool SerializeComposites(
+    SerializationArchive& archive, Vector<ActionMap::CompositePair>& pairs, const char* key )
+{
+    archive.Serialize( key, pairs );
+    for ( auto pair = pairs.begin(); archive.IsLoading() && pair != pairs.end(); )
+        if ( pair->compositeAction )
+            ++pair;
+        else
+        {
+            Assert( Message( "The composite action `", pair->name.View(), "` is empty and left out" ) );
+            pair = pairs.erase( pair );
+        }
+    return true;
+}
+
+/// What all composites begin with.
+template<class T>
+TypeBuilder<T>& DescribeInputs( TypeBuilder<T>& type, const char* keyOfOne = "action" )
+{
+    type.template Base<CompositeAction>();
+    if constexpr ( std::derived_from<T, CompositeOfMany<T>> )
+        type.Field( "actions", &T::actions );
+    else
+        type.Field( keyOfOne, &T::action );
+    return type;
+}
+
+} // namespace
+
+void ActionMap::KeyActionInfo::Describe( TypeBuilder<KeyActionInfo>& type )
+{
+    type.Field( "action_name", &KeyActionInfo::actionName );
+    type.Field( "value", &KeyActionInfo::value );
+}
+
+void ActionMap::StickKey::Describe( TypeBuilder<StickKey>& type )
+{
+    type.Field( "stick_no", &StickKey::stickNo );
+    type.Field( "axis", &StickKey::axis );
+}
+
+void ActionMap::CompositePair::Describe( TypeBuilder<CompositePair>& type )
+{
+    type.Field( "name", &CompositePair::name );
+    type.Field( "compositeAction", &CompositePair::compositeAction );
+}
+
+void ActionMap::Describe( TypeBuilder<ActionMap>& type )
+{
+    type.Field( "key_to_action_map", &ActionMap::m_keyActions );
+    type.Field( "stick_to_action_map", &ActionMap::m_stickActions );
+    type.Field( "trigger_to_action_map", &ActionMap::m_triggerActions );
+    type.Field( "mouse_axis_action_names", &ActionMap::m_mouseAxisActions ).Serializer<&SerializeAxisNames>();
+    type.Field( "mouse_absolute_action_names", &ActionMap::m_mouseAbsoluteActions )
+        .Serializer<&SerializeAxisNames>();
+    type.Field( "composite_action_map", &ActionMap::m_composites ).Serializer<&SerializeComposites>();
+    type.Field( "mouse_wheel_action", &ActionMap::m_mouseWheelAction );
+    type.Field( "non_blocking_action_set", &ActionMap::m_nonBlockingActions );
+}
+
+void ActionMapper::Describe( TypeBuilder<ActionMapper>& type )
+{
+    type.Base<ActionMap>().RestIsRunTime();
+}
+
+void ActionMapperStack::Describe( TypeBuilder<ActionMapperStack>& type )
+{
+    type.RestIsRunTime();
+}
+
+void CompositeAbsMaxAction::Describe( TypeBuilder<CompositeAbsMaxAction>& type )
+{
+    DescribeInputs( type );
+}
+
+void CompositeAndAction::Describe( TypeBuilder<CompositeAndAction>& type )
+{
+    DescribeInputs( type );
+}
+
+void CompositeOrAction::Describe( TypeBuilder<CompositeOrAction>& type )
+{
+    DescribeInputs( type );
+}
+
+void CompositeSelectAction::Describe( TypeBuilder<CompositeSelectAction>& type )
+{
+    DescribeInputs( type ).Field( "active_action", &CompositeSelectAction::activeAction );
+}
+
+void CompositeBinaryAction::Describe( TypeBuilder<CompositeBinaryAction>& type )
+{
+    DescribeInputs( type ).Field( "threshold", &CompositeBinaryAction::threshold );
+}
+
+void CompositeCompareAction::Describe( TypeBuilder<CompositeCompareAction>& type )
+{
+    DescribeInputs( type ).Field( "treshold", &CompositeCompareAction::threshold ); // as files spell it
+}
+
+void CompositeEqualAction::Describe( TypeBuilder<CompositeEqualAction>& type )
+{
+    DescribeInputs( type, "action_condition" ).Field( "compare_value", &CompositeEqualAction::compareValue );
+}
+
+void CompositeNegateAction::Describe( TypeBuilder<CompositeNegateAction>& type )
+{
+    DescribeInputs( type );
+}
+
+void CompositeProgresiveAction::Describe( TypeBuilder<CompositeProgresiveAction>& type )
+{
+    DescribeInputs( type ).RestIsRunTime();
+    type.Field( "time_limit", &CompositeProgresiveAction::timeLimit );
+    type.Field( "timer", &CompositeProgresiveAction::timer );
+}
+
+void CompositeTapsAction::Describe( TypeBuilder<CompositeTapsAction>& type )
+{
+    DescribeInputs( type ).RestIsRunTime();
+    type.Field( "time_limit", &CompositeTapsAction::timeLimit );
+    type.Field( "timer", &CompositeTapsAction::timer );
+    type.Field( "required_tap_count", &CompositeTapsAction::requiredTapCount );
+    type.Field( "tap_count", &CompositeTapsAction::tapCount );
+}
+
+static const bool s_filed =
+    FileTypes<ActionMap, ActionMap::KeyActionInfo, ActionMap::StickKey, ActionMap::CompositePair,
+        ActionMapper, ActionMapperStack, CompositeAction, CompositeAbsMaxAction, CompositeAndAction,
+        CompositeOrAction, CompositeSelectAction, CompositeBinaryAction, CompositeCompareAction,
+        CompositeEqualAction, CompositeNegateAction, CompositeProgresiveAction, CompositeTapsAction>();
+
+} // namespace Vorl

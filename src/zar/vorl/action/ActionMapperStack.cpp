@@ -1,0 +1,105 @@
+#include <vorl/action/ActionMapperStack.h>
+
+#include <algorithm>
+
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+void ActionMapperStack::AddMapper( UtfStringView name, SharedPtr<ActionMapper> mapper, int layer )
+{
+    VORL_ASSERT( mapper );
+    if ( mapper )
+        m_entries.insert( std::ranges::upper_bound( m_entries, layer, {}, &Entry::layer ),
+            { std::move( mapper ), name, layer } );
+}
+
+void ActionMapperStack::RemoveMapper( StringHash name )
+{
+    const auto entry = std::ranges::find( m_entries, name, &Entry::name );
+    if ( entry == m_entries.end() )
+        return;
+    const SharedPtr<ActionMapper> mapper = std::move( entry->mapper );
+    m_entries.erase( entry );
+    std::ranges::replace( m_visited, mapper, nullptr );
+
+    // Somebody may go on reading it.
+    mapper->BeginFrame();
+    mapper->ReleaseAll();
+    mapper->ComputeValues( 0 );
+}
+
+ActionMapper* ActionMapperStack::FindMapper( StringHash name ) const
+{
+    const auto entry = std::ranges::find( m_entries, name, &Entry::name );
+    return entry != m_entries.end() ? entry->mapper.get() : nullptr;
+}
+
+bool ActionMapperStack::Hears( const ControllerId& controller ) const
+{
+    return controller.type != INPUT_DEVICE_INVALID &&
+           ( !m_controllers || std::ranges::find( *m_controllers, controller ) != m_controllers->end() );
+}
+
+bool ActionMapperStack::HasConsumed( const ControllerInputs::State& state ) const
+{
+    return Hears( state.controller ) && std::ranges::find( m_consumed, state.input ) != m_consumed.end();
+}
+
+template<class Function>
+void ActionMapperStack::VisitFromTop( Function function )
+{
+    for ( std::size_t index = m_visited.size(); index--; )
+        if ( const SharedPtr<ActionMapper> mapper = m_visited[index] )
+            function( *mapper );
+}
+
+void ActionMapperStack::Pass( InputSource input, std::optional<float> value )
+{
+    VisitFromTop(
+        [&]( ActionMapper& mapper )
+        {
+            if ( !value )
+                mapper.Release( input );
+            else if ( mapper.Offer( input, *value ) )
+            {
+                m_consumed.push_back( input );
+                value.reset();
+            }
+        } );
+}
+
+void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
+{
+    m_visited.clear();
+    for ( const Entry& entry : m_entries )
+        m_visited.push_back( entry.mapper );
+    m_consumed.clear();
+    VisitFromTop( []( ActionMapper& mapper ) { mapper.BeginFrame(); } );
+
+    m_inputs.ProcessEvents( seconds );
+    const auto counts = [&]( const ControllerInputs::State& state )
+    { return Hears( state.controller ) && !( above && above->HasConsumed( state ) ); };
+    for ( const ControllerInputs::State& state : m_inputs.GetStates() )
+    {
+        float strongest = 0;
+        for ( const ControllerInputs::State& each : m_inputs.GetStates() )
+            if ( each.input == state.input && counts( each ) )
+                strongest = GetStronger( strongest, each.value );
+
+        // Sticks are offered in every frame, since one that is held at its stop sends no events; keys only once.
+        const bool isDue = counts( state ) && state.value == strongest &&
+                           ( state.isNew || state.input.kind != InputSource::Kind::Key );
+        if ( strongest == 0 && state.input.kind != InputSource::Kind::MouseAbsolute )
+            Pass( state.input, {} );
+        else if ( isDue )
+            Pass( state.input, strongest );
+    }
+
+    VisitFromTop( [&]( ActionMapper& mapper ) { mapper.ComputeValues( seconds, m_valueHook ); } );
+    VisitFromTop( [&]( ActionMapper& mapper ) { mapper.Update( seconds ); } );
+    m_visited.clear();
+}
+
+} // namespace Vorl
