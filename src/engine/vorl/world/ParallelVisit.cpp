@@ -1,8 +1,8 @@
 #include <vorl/world/ParallelVisit.h>
 
 #include <vorl/concurrent/ParallelFor.h>
-#include <vorl/entity/ComponentAccessChecker.h>
 #include <vorl/entity/Ecs.h>
+#include <vorl/world/RunInParallel.h>
 
 namespace Vorl
 {
@@ -34,20 +34,8 @@ void VisitSlicesParallel( const Ecs& store, const ComponentMask& components, int
     const int taskCount = int( Detail::GetParallelTaskCount( ( count + grain - 1 ) / grain ) );
     const Vector<GroupSlice> slices =
         CutIntoSlices( groups, std::max( count / ( taskCount * cSlicesPerTask ), grain ) );
-    const auto rights = ComponentAccessChecker::GetThreadRights();
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&]( int /*task*/ )
-    {
-        const auto own = ComponentAccessChecker::GetThreadRights();
-        ComponentAccessChecker::SetThreadRights( rights );
-        for ( std::size_t index = next++; index < slices.size(); index = next++ )
-            GetInlineExecutor().submit( [&] { function( slices[index] ); } ); // which reports what it throws
-        ComponentAccessChecker::SetThreadRights( own );
-    };
-    if ( taskCount > 1 )
-        parallel_for( 0, taskCount, work, GetDefaultTaskExecutor() );
-    else
-        work( 0 );
+    RunInParallel(
+        slices.size(), [&]( std::size_t index ) { function( slices[index] ); }, taskCount );
 }
 
 } // namespace Vorl
