@@ -149,7 +149,7 @@ inline PxTransform interpolate( const PxTransform& from, const PxTransform& to, 
     return { from.p + ( to.p - from.p ) * share, q.getNormalized() };
 }
 
-/// How far planes reach, and rays and sweeps at most.
+/// How far planes reach, and rays, sweeps and dynamic actors at most.
 constexpr float PxMaxExtent = 1e6f;
 
 /// A box along the axes; empty at first.

@@ -69,7 +69,7 @@ void PxScene::raycast( const PxVec3& origin, const PxVec3& direction, float dist
 {
     hits = { hits.room };
     if ( origin.isFinite() && direction.isFinite() && !direction.isZero() && distance >= 0 )
-        m_tree->Raycast( Ray( origin, direction, distance ), hits, flags, filter );
+        m_tree->Raycast( { origin, direction, std::min( distance, PxMaxExtent ) }, hits, flags, filter );
 }
 
 void PxScene::sweep( const PxGeometryHolder& geometry, const PxTransform& pose, const PxVec3& direction,
@@ -77,7 +77,8 @@ void PxScene::sweep( const PxGeometryHolder& geometry, const PxTransform& pose, 
 {
     hits = { hits.room };
     if ( geometry.isValid() && pose.isValid() && direction.isFinite() && distance >= 0 )
-        m_tree->Sweep( { geometry, pose, inflation }, direction, distance, hits, flags, filter );
+        m_tree->Sweep( { geometry, pose, inflation }, direction, std::min( distance, PxMaxExtent ), hits,
+            flags, filter );
 }
 
 void PxScene::overlap( const PxGeometryHolder& geometry, const PxTransform& pose, PxHitBuffer& hits,

@@ -1,5 +1,6 @@
 #include "PxTriangleMesh.h"
 
+#include "detail/BoxFinder.h"
 #include "detail/Bullet.h"
 #include "detail/Cooking.h"
 
@@ -82,27 +83,32 @@ public:
         }
         return true;
     }
-};
 
-/// Hands on the triangles that a search of the tree comes to.
-struct TriangleFinder : btNodeOverlapCallback
-{
-    TriangleFinder( const PxTriangleMesh& mesh, PxTriangleVisitor visit )
-        : vertices( mesh.getVertices() )
-        , triangles( mesh.getTriangles() )
-        , visit( visit )
+    /// Visits the index of each triangle whose box is met by a box of these extents on its way.
+    void Search( const PxVec3& from, const PxVec3& way, const PxVec3& extents, auto visit ) const
     {
+        const PxVec3 steps = FromBullet( m_bvhQuantization ), rounding{ 1, 1, 1 };
+        const BoxFinder finder( ( from - FromBullet( m_bvhAabbMin ) ).multiply( steps ),
+            way.multiply( steps ), extents.multiply( steps ) + rounding );
+        const auto toLanes = []( const unsigned short* corner )
+        {
+            using Shorts = unsigned short __attribute__( ( vector_size( 8 ) ) );
+            using Ints = int __attribute__( ( vector_size( 16 ) ) );
+            Shorts shorts; // the fourth is whatever follows in the node
+            std::memcpy( &shorts, corner, sizeof( shorts ) );
+            return __builtin_convertvector( __builtin_convertvector( shorts, Ints ), BoxFinder::Lanes );
+        };
+        const btQuantizedBvhNode* node = &m_quantizedContiguousNodes[0];
+        for ( const btQuantizedBvhNode* const end = node + m_curNodeIndex; node < end; )
+        {
+            const int link = node->m_escapeIndexOrTriangleIndex;
+            const bool isMet =
+                finder.Meets( toLanes( node->m_quantizedAabbMin ), toLanes( node->m_quantizedAabbMax ), 1 );
+            if ( isMet && link >= 0 )
+                visit( link );
+            node += isMet || link >= 0 ? 1 : -link;
+        }
     }
-
-    void processNode( int, int index ) override
-    {
-        const PxTriangle& triangle = triangles[index];
-        visit( { vertices[triangle[0]], vertices[triangle[1]], vertices[triangle[2]] } );
-    }
-
-    std::span<const PxVec3> vertices;
-    std::span<const PxTriangle> triangles;
-    PxTriangleVisitor visit;
 };
 
 } // namespace
@@ -117,6 +123,16 @@ struct PxTriangleMesh::Parts
     {
         for ( const PxVec3& vertex : vertices )
             bounds.include( vertex );
+    }
+
+    void Search( const PxVec3& from, const PxVec3& way, const PxVec3& extents, PxTriangleVisitor visit ) const
+    {
+        tree.Search( from, way, extents,
+            [&]( int index )
+            {
+                const auto [a, b, c] = triangles[index];
+                visit( { vertices[a], vertices[b], vertices[c] } );
+            } );
     }
 
     std::vector<PxVec3> vertices;
@@ -150,15 +166,12 @@ PxBounds3 PxTriangleMesh::getLocalBounds() const
 
 void PxTriangleMesh::visitTriangles( const PxBounds3& bounds, PxTriangleVisitor visit ) const
 {
-    TriangleFinder finder( *this, visit );
-    m_parts->tree.reportAabbOverlappingNodex(
-        &finder, ToBullet( bounds.minimum ), ToBullet( bounds.maximum ) );
+    m_parts->Search( bounds.getCenter(), {}, bounds.getExtents(), visit );
 }
 
 void PxTriangleMesh::visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const
 {
-    TriangleFinder finder( *this, visit );
-    m_parts->tree.reportRayOverlappingNodex( &finder, ToBullet( from ), ToBullet( to ) );
+    m_parts->Search( from, to - from, {}, visit );
 }
 
 std::vector<char> cookTriangleMesh( std::span<const PxVec3> points, std::span<const PxTriangle> triangles )

@@ -27,10 +27,11 @@ constexpr std::size_t cChecksumEnd = offsetof( Header, checksum ) + sizeof( Head
 template<class Header, class... Elements>
 std::vector<char> Cook( Header header, std::span<Elements>... arrays )
 {
-    std::vector<char> out( sizeof( header ) + ( arrays.size_bytes() + ... ) );
-    std::memcpy( out.data(), &header, sizeof( header ) );
-    char* next = out.data() + sizeof( header );
-    ( ( std::memcpy( next, arrays.data(), arrays.size_bytes() ), next += arrays.size_bytes() ), ... );
+    std::vector<char> out;
+    const auto append = [&]( const void* data, std::size_t size )
+    { out.insert( out.end(), static_cast<const char*>( data ), static_cast<const char*>( data ) + size ); };
+    append( &header, sizeof( header ) );
+    ( append( arrays.data(), arrays.size_bytes() ), ... );
     header.checksum = Checksum( std::span( out ).subspan( cChecksumEnd<Header> ) );
     std::memcpy( out.data(), &header, sizeof( header ) );
     return out;

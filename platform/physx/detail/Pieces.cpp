@@ -2,6 +2,7 @@
 
 #include "../PxConvexMesh.h"
 #include "../PxHeightField.h"
+#include "BoxFinder.h"
 #include "Convex.h"
 
 namespace physx::detail
@@ -106,27 +107,31 @@ bool Overlap( const Placed& a, const Placed& b )
 std::optional<PxQueryHit> Sweep(
     const Placed& mover, const PxVec3& direction, float distance, const Placed& obstacle, PxHitFlags flags )
 {
+    // No farther than the obstacle reaches: the box around an endless way would be too coarse at its start.
+    const PxBounds3 start = mover.GetBounds(), reach = obstacle.GetBounds();
+    distance = std::min( distance, ( reach.getCenter() - start.getCenter() ).magnitude() +
+                                       ( reach.getExtents() + start.getExtents() ).magnitude() );
+
     std::optional<PxQueryHit> best;
     const auto sweepPiece = [&]( const Convex& moved )
     {
         const PxBounds3 bounds = moved.GetBounds();
-        Ray path( bounds.getCenter(), direction, distance );
+        const BoxFinder path( bounds.getCenter(), direction, bounds.getExtents() );
         VisitPieces( obstacle, bounds.swept( direction * distance ),
             [&]( const Convex& piece )
             {
-                if ( piece.kind == Convex::Kind::Triangle &&
-                     !path.Meets( piece.GetBounds(), bounds.getExtents() ) )
+                if ( piece.kind == Convex::Kind::Triangle && !path.Meets( piece.GetBounds(), distance ) )
                     return;
                 const auto hit =
                     Sweep( moved, Vec( direction ), distance, piece, flags & PxHitFlag::eENTERING );
                 if ( hit && ( !best || hit->distance < best->distance ) )
                 {
                     best = hit;
-                    distance = path.length = std::max( hit->distance, 0.f );
+                    distance = std::max( hit->distance, 0.f );
                 }
             } );
     };
-    VisitPieces( mover, obstacle.GetBounds().swept( direction * -distance ), sweepPiece );
+    VisitPieces( mover, reach.swept( direction * -distance ), sweepPiece );
     if ( best && best->distance < 0 && !( flags & PxHitFlag::eMTD ) )
         best = { .position = best->position, .normal = -direction };
     return best;

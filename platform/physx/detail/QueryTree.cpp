@@ -1,7 +1,10 @@
 #include "QueryTree.h"
 
 #include "../PxRigidActor.h"
+#include "BoxFinder.h"
 #include "Bullet.h"
+
+#include <cstring>
 
 namespace physx::detail
 {
@@ -22,15 +25,29 @@ constexpr int cSmallGroup = 4;
 /// A ray through the edge between two triangles meets the mesh once.
 constexpr float cSameHit = 1e-5f;
 
-template<class Test, class Visit>
-void Descend( const btDbvtNode* node, const Test& meets, const Visit& visit )
+/// The way of a ray or a box through a tree. Blocks shorten it while it goes.
+struct Path
 {
-    for ( ; meets( PxBounds3{ FromBullet( node->volume.Mins() ), FromBullet( node->volume.Maxs() ) } );
-          node = node->childs[1] )
+    BoxFinder finder;
+    const float& length;
+};
+
+template<class Visit>
+void Descend( const btDbvtNode* node, const Path& path, const Visit& visit )
+{
+    using Lanes = BoxFinder::Lanes;
+    const auto meets = [&]( const btDbvtVolume& box )
+    {
+        Lanes low, high;
+        std::memcpy( &low, box.Mins().m_floats, sizeof( Lanes ) );
+        std::memcpy( &high, box.Maxs().m_floats, sizeof( Lanes ) );
+        return path.finder.Meets( low, high, path.length );
+    };
+    for ( ; meets( node->volume ); node = node->childs[1] )
     {
         if ( node->isleaf() )
             return visit( *static_cast<const PxShape*>( node->data ) );
-        Descend( node->childs[0], meets, visit );
+        Descend( node->childs[0], path, visit );
     }
 }
 
@@ -44,9 +61,9 @@ PxQueryHitType::Enum Classify( const PxShape& shape, const PxQueryFilter& filter
 class Collector
 {
 public:
-    Collector( PxHitBuffer& hits, Ray& path )
+    Collector( PxHitBuffer& hits, float& length )
         : m_hits( hits )
-        , m_path( path )
+        , m_length( length )
     {
     }
 
@@ -67,7 +84,7 @@ private:
     {
         m_hits.hasBlock = true;
         m_hits.block = hit;
-        m_path.length = std::max( hit.distance, 0.f );
+        m_length = std::max( hit.distance, 0.f );
         for ( ; m_hits.nbTouches > 0 && m_hits.getTouches().back().distance > hit.distance;
               --m_hits.nbTouches )
             m_hits.hasDroppedTouches = false; // those lay farther still
@@ -94,7 +111,7 @@ private:
     }
 
     PxHitBuffer& m_hits;
-    Ray& m_path;
+    float& m_length;
 };
 
 } // namespace
@@ -109,6 +126,8 @@ void QueryTree::Tree::Rebuild( float share )
 
 QueryTree::Tree& QueryTree::GetTree( const PxShape& shape )
 {
+    if ( !shape.getGeometry().isConvex() )
+        return m_surfaces;
     return shape.getActor()->getKind() == PxActorKind::eSTATIC ? m_static : m_moving;
 }
 
@@ -145,23 +164,24 @@ void QueryTree::Remove( PxShape& shape )
 void QueryTree::Tidy()
 {
     m_static.Rebuild( 1 / 8.f );
+    m_surfaces.Rebuild( 1 / 8.f );
     m_moving.Rebuild( 1 / 4.f );
 }
 
-template<class Test, class Visit>
-void QueryTree::Search( const Test& meets, const Visit& visit ) const
+template<class Visit>
+void QueryTree::Search( const BoxFinder& finder, const float& length, const Visit& visit ) const
 {
     for ( const PxShape* plane : m_planes )
         visit( *plane );
-    for ( const Tree* tree : { &m_moving, &m_static } )
+    for ( const Tree* tree : { &m_moving, &m_static, &m_surfaces } )
         if ( tree->nodes.m_root )
-            Descend( tree->nodes.m_root, meets, visit );
+            Descend( tree->nodes.m_root, { finder, length }, visit );
 }
 
 void QueryTree::Raycast( Ray ray, PxHitBuffer& hits, PxHitFlags flags, Filter filter ) const
 {
-    Collector collector( hits, ray );
-    Search( [&]( const PxBounds3& box ) { return ray.Meets( box, {} ); },
+    Collector collector( hits, ray.length );
+    Search( BoxFinder( ray.origin, ray.direction ), ray.length,
         [&]( const PxShape& shape )
         {
             const auto type = Classify( shape, filter, flags );
@@ -185,15 +205,13 @@ void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float dista
     PxHitFlags flags, Filter filter ) const
 {
     const PxBounds3 bounds = mover.GetBounds();
-    const PxVec3 extents = bounds.getExtents();
-    Ray path( bounds.getCenter(), direction, distance );
-    Collector collector( hits, path );
-    Search( [&]( const PxBounds3& box ) { return path.Meets( box, extents ); },
+    Collector collector( hits, distance );
+    Search( BoxFinder( bounds.getCenter(), direction, bounds.getExtents() ), distance,
         [&]( const PxShape& shape )
         {
             if ( const auto type = Classify( shape, filter, flags ); type != PxQueryHitType::eNONE )
-                if ( const auto hit = detail::Sweep( mover, direction, path.length,
-                         { shape.getGeometry(), shape.getGlobalPose() }, flags ) )
+                if ( const auto hit = detail::Sweep(
+                         mover, direction, distance, { shape.getGeometry(), shape.getGlobalPose() }, flags ) )
                     collector.Add( shape, type, *hit );
         } );
 }
@@ -201,10 +219,10 @@ void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float dista
 void QueryTree::Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const
 {
     const PxBounds3 bounds = volume.GetBounds();
-    Search( [&]( const PxBounds3& box ) { return !hits.hasDroppedTouches && box.intersects( bounds ); },
+    Search( BoxFinder( bounds.getCenter(), {}, bounds.getExtents() ), 0,
         [&]( const PxShape& shape )
         {
-            if ( Classify( shape, filter, 0 ) == PxQueryHitType::eNONE ||
+            if ( hits.hasDroppedTouches || Classify( shape, filter, 0 ) == PxQueryHitType::eNONE ||
                  !detail::Overlap( volume, { shape.getGeometry(), shape.getGlobalPose() } ) )
                 return;
             if ( hits.nbTouches < hits.room.size() )

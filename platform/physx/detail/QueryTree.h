@@ -1,6 +1,7 @@
 #pragma once
 
 #include "../PxShape.h"
+#include "BoxFinder.h"
 #include "Pieces.h"
 
 #include <vector>
@@ -42,12 +43,14 @@ private:
 
     Tree& GetTree( const PxShape& shape );
 
-    template<class Test, class Visit>
-    void Search( const Test& meets, const Visit& visit ) const;
+    template<class Visit>
+    void Search( const BoxFinder& finder, const float& length, const Visit& visit ) const;
 
     Tree m_static;
     Tree m_moving;
-    std::vector<const PxShape*> m_planes; ///< which would swell every box above them
+    // These would swell every box above them.
+    Tree m_surfaces;
+    std::vector<const PxShape*> m_planes;
 };
 
 } // namespace physx::detail

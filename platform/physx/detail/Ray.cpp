@@ -2,6 +2,7 @@
 
 #include "../PxConvexMesh.h"
 #include "../PxHeightField.h"
+#include "BoxFinder.h"
 #include "Convex.h"
 
 namespace physx::detail
@@ -116,8 +117,8 @@ void Raycast( const Ray& ray, const PxGeometryHolder& geometry, const PxTransfor
             []( const auto& ) {
                 return PxVec3{ 1, 1, 1 };
             } );
-    const Ray local( pose.transformInv( ray.origin ).divide( scale ),
-        pose.q.rotateInv( ray.direction ).divide( scale ), ray.length );
+    const Ray local{ pose.transformInv( ray.origin ).divide( scale ),
+        pose.q.rotateInv( ray.direction ).divide( scale ), ray.length };
     const auto enter = [&]( const std::optional<Entry>& entry )
     {
         if ( !entry || entry->distance > ray.length )
@@ -143,7 +144,10 @@ void Raycast( const Ray& ray, const PxGeometryHolder& geometry, const PxTransfor
         [&]( const PxConvexMeshGeometry& hull ) { enter( EnterPlanes( local, hull.mesh->getPlanes() ) ); },
         [&]( const auto& surface )
         {
-            const auto [from, to] = local.Clip( surface.mesh->getLocalBounds().fattened( cSearchSlack ) );
+            const PxBounds3 bounds = surface.mesh->getLocalBounds().fattened( cSearchSlack );
+            const auto [from, to] = BoxFinder( local.origin, local.direction )
+                                        .Clip( BoxFinder::ToLanes( bounds.minimum ),
+                                            BoxFinder::ToLanes( bounds.maximum ), local.length );
             if ( from <= to )
                 surface.mesh->visitTriangles( local.At( from - cSearchSlack ), local.At( to + cSearchSlack ),
                     [&]( const PxCorners& corners ) { enter( EnterTriangle( local, corners ) ); } );

@@ -75,15 +75,26 @@ struct Simulation::World final
     /// Bodies are stopped by the layer's own sweeps, which also know those of several shapes.
     void createPredictiveContacts( btScalar ) override {}
 
+    /// Bullet's own does all this for those that sleep as well. Gravity is the only force there is.
+    void predictUnconstraintMotion( btScalar seconds ) override
+    {
+        for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
+            if ( btRigidBody& body = *m_nonStaticRigidBodies[i]; body.isActive() )
+            {
+                body.clearForces();
+                body.applyGravity();
+                body.applyDamping( seconds );
+                body.predictIntegratedTransform( seconds, body.getInterpolationWorldTransform() );
+            }
+    }
+
     void Step( float seconds, std::vector<Body*>& moved )
     {
-        applyGravity();
         internalSingleStepSimulation( seconds );
         moved.clear();
         for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
             if ( btRigidBody* body = m_nonStaticRigidBodies[i]; body->isActive() )
                 moved.push_back( static_cast<Body*>( body ) );
-        clearForces();
     }
 };
 
@@ -243,6 +254,14 @@ void Simulation::StopAtObstacles( Body& body ) const
 
     obstacles.mover = &body;
     PxTransform pose = body.GetActorPose();
+    if ( !pose.isValid() || pose.p.abs().maxElement() > PxMaxExtent )
+    {
+        // It would spoil the search trees for everybody.
+        body.SetActorPose( body.actor->getGlobalPose() );
+        body.setLinearVelocity( { 0, 0, 0 } );
+        body.setAngularVelocity( { 0, 0, 0 } );
+        return;
+    }
     for ( const BodyShape& solid : body.GetSolids() )
     {
         const PxVec3 from = body.actor->getGlobalPose().transform( solid.pose.p );

@@ -32,7 +32,8 @@ private:
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
     void Bury();
 
-    /// Takes a fast body back to where it entered what it would have passed in one step.
+    /// Takes a fast body back to where it entered what it would have passed in one step, and halts one
+    /// that leaves the range of numbers.
     void StopAtObstacles( Body& body ) const;
 
     const QueryTree& m_tree;

@@ -52,6 +52,7 @@ TEST_F( Simulation, EverySolidComesToRestOnEveryGround )
 TEST_F( Simulation, SmallFastBodiesDoNotPassMeshes )
 {
     AddStatic( scene, MakeMeshBox( { 100, 1, 100 } ), { { 0, -1, 0 } } );
+    const PxShapeDesc knob{ PxSphereGeometry{ 0.1f }, { { 0.2f, 0, 0 } } };
     std::vector<PxRigidActor*> crates;
     for ( int i = 0; i < 400; ++i )
     {
@@ -61,7 +62,7 @@ TEST_F( Simulation, SmallFastBodiesDoNotPassMeshes )
         crate.linearVelocity.y = i % 5 == 0 ? -60.f : 0;
         crate.linearDamping = crate.angularDamping = 0.5f;
         if ( i % 2 )
-            crate.shapes.push_back( { PxSphereGeometry{ 0.1f }, { { 0.2f, 0, 0 } } } );
+            crate.shapes.push_back( knob );
         crates.push_back( scene.createActor( crate ) );
     }
     Run( 2.5f );
@@ -144,4 +145,19 @@ TEST_F( Simulation, MassFollowsFromDensityAndNonsenseIsRefused )
         EXPECT_FALSE( scene.createActor( MakeCrate( {}, half ) ) );
     desc.shapes = { { PxPlaneGeometry() } };
     EXPECT_FALSE( scene.createActor( desc ) );
+}
+
+TEST_F( Simulation, ABodyBeyondAllNumbersHarmsNoOther )
+{
+    AddGround();
+    PxRigidActor* wild = scene.createActor( MakeCrate( { 5, 0.5f, 0 } ) );
+    const PxRigidActor* crate = scene.createActor( MakeCrate( { 0, 2, 0 } ) );
+    for ( int i = 0; i < 2; ++i )
+        wild->addImpulseAt( { 3e38f, -3e38f, 0 }, { 5, 1, 1 } );
+    Run( 2 );
+    EXPECT_TRUE( wild->getGlobalPose().isValid() );
+    PxHitBuffer hits;
+    scene.raycast( { 0, 9, 0 }, { 0, -1, 0 }, 20, hits );
+    EXPECT_EQ( hits.block.actor, crate );
+    EXPECT_NEAR( hits.block.position.y, 1, 0.02f );
 }

@@ -1,0 +1,139 @@
+#include <vorl/physics/CharacterControllerSystem.h>
+
+#include <vorl/physics/CharacterControllerComponent.h>
+#include <vorl/physics/PhysicsActors.h>
+#include <vorl/physics/PhysicsComponent.h>
+#include <vorl/physics/PhysicsGroupIds.h>
+#include <vorl/physics/PhysicsMaterials.h>
+#include <vorl/physics/PhysicsSystem.h>
+#include <vorl/physics/PhysicsVariables.h>
+#include <vorl/physics/physx/PhysxUtils.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/SkeletonComponent.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+using namespace physx;
+
+static const bool s_filed = FilePlainSystems<CharacterControllerSystem>();
+
+/// From the entity to the centre of its controller.
+static PxVec3 GetCenterOffset(
+    const CharacterControllerDesc& desc, const Math::Vector3& scale, const PxController& controller )
+{
+    return ToPx( desc.position * scale ) + PxVec3{ 0, desc.feet_mode ? controller.getFootOffset() : 0, 0 };
+}
+
+static PxGeometryHolder MakeGeometry( const CharacterControllerDesc& desc, const Math::Vector3& scale )
+{
+    if ( desc.type != CharacterControllerDesc::CAPSULE )
+        return PxGeometryHolder( PxBoxGeometry{ ToPx( desc.size ) / 2 } ).scaled( ToPx( scale ) );
+    // The capsule's x axis will point up.
+    return PxGeometryHolder( PxCapsuleGeometry{ desc.radius, desc.height / 2 } )
+        .scaled( { scale.y, scale.x, scale.z } );
+}
+
+void CharacterControllerSystem::Init( World& world )
+{
+    // The controllers' bodies are in the scene, which PhysicsComponent stands for.
+    SetAccess( world.GetSignature<CharacterControllerComponent, PhysicsComponent, TransformComponent>(),
+        world.GetSignature<ParentComponent, SkeletonComponent>() );
+    RunAfter( Vorl::GetTypeName<PhysicsSystem>() );
+}
+
+void CharacterControllerSystem::Deinit()
+{
+    GetWorld().GetStore().Visit<CharacterControllerComponent>(
+        []( Entity, CharacterControllerComponent& character ) { character.ReleaseController(); } );
+}
+
+void CharacterControllerSystem::Update( float deltaTime )
+{
+    World& world = GetWorld();
+    if ( !m_scene )
+    {
+        auto* physics = world.FindSystem<PhysicsSystem>();
+        if ( !physics )
+            return; // the schedule has reported it
+        m_scene = &physics->GetScene().GetPxScene();
+    }
+    const PhysicsSettings settings = GetPhysicsSettings();
+    const float seconds = std::min( deltaTime, cMaxPhysicsSteps * settings.stepSeconds );
+    world.Visit<CharacterControllerComponent>(
+        [&]( Entity ent, CharacterControllerComponent& character ) { FollowEntity( ent, character ); } );
+    world.Visit<CharacterControllerComponent>(
+        [&]( Entity ent, CharacterControllerComponent& character )
+        {
+            if ( character.m_controller && seconds > 0 )
+                Move( ent, character, seconds, settings.gravity );
+        } );
+}
+
+void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerComponent& character )
+{
+    const Math::Transform place = GetPlace( GetWorld(), ent );
+    const bool isNew = character.m_owner != ent || !IsSameScale( place.scale, character.m_scale );
+    if ( isNew )
+        CreateController( ent, character, place );
+    if ( PxController* controller = character.GetController();
+         controller && ( isNew || place.position != character.m_position ) )
+        controller->setPosition(
+            ToPx( place.position ) + GetCenterOffset( character.m_desc, character.m_scale, *controller ) );
+    character.m_position = place.position;
+}
+
+void CharacterControllerSystem::CreateController(
+    Entity ent, CharacterControllerComponent& character, const Math::Transform& place )
+{
+    const CharacterControllerDesc& desc = character.m_desc;
+    character.m_owner = ent;
+    character.m_scale = place.scale;
+    character.SetOwnerId( GetPhysicsOwnerId( ent ) );
+    character.m_controller.reset( PxController::create(
+        *m_scene, { .geometry = MakeGeometry( desc, place.scale ),
+                      .position = ToPx( place.position ),
+                      .slopeLimit = desc.slope_limit,
+                      .stepOffset = desc.step_offset,
+                      .contactOffset = desc.contact_offset,
+                      .slidesDown = desc.non_walkable_mode != 0,
+                      .climbsEasily = desc.climb_mode == 0 && desc.type == CharacterControllerDesc::CAPSULE,
+                      .scaleCoeff = desc.scale_coeff,
+                      .material = GetPhysicsMaterial( desc.physics_material ),
+                      .queryFilterData = MakeQueryFilter( GetPhysicsGroupBit( desc.group_id ), ent ),
+                      .contacts = MakeContactFilter( desc.group_id, ent ),
+                      .userData = ToPxUserData( ent ) } ) );
+    if ( !character.m_controller )
+        Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
+                "negative" );
+}
+
+void CharacterControllerSystem::Move(
+    Entity ent, CharacterControllerComponent& character, float seconds, float gravity )
+{
+    PxController& controller = *character.m_controller;
+    character.m_fallSpeed = character.m_desc.gravity_affected ? character.m_fallSpeed + gravity * seconds : 0;
+    const PxVec3 before = controller.getPosition();
+    const PxVec3 velocity = ToPx( character.velocity ) - PxVec3{ 0, character.m_fallSpeed, 0 };
+    const PxControllerCollisionFlags flags =
+        controller.move( velocity * seconds, { character.m_filterData, &m_filter } );
+    character.m_isOnGround = flags & PxControllerCollisionFlag::eCOLLISION_DOWN;
+    if ( character.m_isOnGround )
+        character.m_fallSpeed = 0;
+    else if ( flags & PxControllerCollisionFlag::eCOLLISION_UP )
+        character.m_fallSpeed = character.velocity.y; // the jump ends at the ceiling
+
+    if ( controller.getPosition() != before )
+    {
+        const PxVec3 position =
+            controller.getPosition() - GetCenterOffset( character.m_desc, character.m_scale, controller );
+        character.m_position = SetPlace( GetWorld(), ent, FromPx( position ) ).position;
+    }
+    for ( const PxControllerShapeHit& hit : controller.getHits() )
+        if ( character.onHit )
+            character.onHit( { FromPx( hit ), ent, FromPx( hit.dir ) } );
+}
+
+} // namespace Vorl

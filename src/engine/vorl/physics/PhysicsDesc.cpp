@@ -1,0 +1,54 @@
+#include <vorl/physics/PhysicsDesc.h>
+
+#include <vorl/physics/PhysicsGroupIds.h>
+#include <vorl/physics/PhysicsMaterials.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/serialization/TextForms.h>
+
+namespace Vorl
+{
+
+static const ValueNames cKindNames{
+    .rows = { { "dynamic", PhysicsObjectDesc::DYNAMIC }, { "static", PhysicsObjectDesc::STATIC },
+        { "kinematic", PhysicsObjectDesc::KINEMATIC } },
+    .otherName = "unknown",
+    .key = "type" };
+
+static bool SerializeCreateFlags( SerializationArchive& archive, std::uint8_t& flags, const char* name )
+{
+    std::uint8_t kind = GetPhysicsKind( flags );
+    return ByName<cKindNames>()( archive, archive.IsLoading() ? flags : kind, name );
+}
+
+void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
+{
+    using Desc = PhysicsObjectDesc;
+    type.Field( "group_id", &Desc::group_id ).Serializer<&SerializePhysicsGroupId>();
+    type.Field( "create_flags", &Desc::create_flags ).Serializer<&SerializeCreateFlags>();
+    type.Field( "physics_material", &Desc::physics_material ).Serializer<&SerializePhysicsMaterial>();
+    type.Field( "Shapes", &Desc::Shapes );
+    type.Field( "initial_force", &Desc::initial_force );
+    type.Field( "density", &Desc::density );
+    type.Field( "mass", &Desc::mass );
+    type.Field( "associated_bone", &Desc::associated_bone );
+    type.Field( "contact_offset", &Desc::contact_offset );
+    type.Field( "rest_offset", &Desc::rest_offset );
+    type.Field( "linear_damping", &Desc::linear_damping );
+    type.Field( "angular_damping", &Desc::angular_damping );
+    type.Field( "sleep_threshold", &Desc::sleep_threshold );
+    type.Field( "min_velocity_iteration_count", &Desc::min_velocity_iteration_count );
+    type.Field( "min_position_iteration_count", &Desc::min_position_iteration_count );
+    type.Field( "dominance", &Desc::dominance );
+    type.Field( "linear_velocity", &Desc::linear_velocity );
+    type.Field( "angular_velocity", &Desc::angular_velocity );
+    type.Field( "inertia", &Desc::inertia );
+}
+
+void PhysicsDesc::Describe( TypeBuilder<PhysicsDesc>& type )
+{
+    type.Field( "objects", &PhysicsDesc::objects );
+}
+
+static const bool s_filed = FileTypes<PhysicsObjectDesc, PhysicsDesc>();
+
+} // namespace Vorl

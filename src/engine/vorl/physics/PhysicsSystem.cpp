@@ -1,0 +1,172 @@
+#include <vorl/physics/PhysicsSystem.h>
+
+#include <vorl/component/MotionEvents.h>
+#include <vorl/physics/PhysicsActors.h>
+#include <vorl/physics/PhysicsComponent.h>
+#include <vorl/physics/PhysicsVariables.h>
+#include <vorl/physics/physx/PhysxUtils.h>
+#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/SkeletonComponent.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+using namespace physx;
+
+static const bool s_filed = FilePlainSystems<PhysicsSystem>();
+
+void PhysicsSystem::Init( World& world )
+{
+    SetAccess( world.GetSignature<PhysicsComponent, TransformComponent>(),
+        world.GetSignature<ParentComponent, SkeletonComponent, AnimatedCollisionDesc>() );
+    m_scene.GetPxScene().userData = &world;
+    m_animatedCollisions.emplace( world, m_scene.GetPxScene() );
+}
+
+void PhysicsSystem::Deinit()
+{
+    m_animatedCollisions.reset();
+    GetWorld().GetStore().Visit<PhysicsComponent>(
+        []( Entity, PhysicsComponent& physics ) { physics.ReleaseBodies(); } );
+}
+
+void PhysicsSystem::Save( SerializationArchive& archive )
+{
+    archive.Serialize( "left_over", m_leftOver );
+}
+
+void PhysicsSystem::Load( SerializationArchive& archive )
+{
+    archive.Serialize( "left_over", m_leftOver );
+}
+
+void PhysicsSystem::Update( float deltaTime )
+{
+    World& world = GetWorld();
+    const PhysicsSettings settings = GetPhysicsSettings();
+    m_scene.GetPxScene().setGravity( { 0, -settings.gravity, 0 } );
+
+    m_movers.clear();
+    world.Visit<PhysicsComponent>(
+        [&]( Entity ent, PhysicsComponent& physics ) { FollowEntity( ent, physics ); } );
+    m_animatedCollisions->Update();
+    for ( const ComponentMask& tag :
+        { world.GetSignature<PhysicsDynamicComponent>(), world.GetSignature<PhysicsKinematicComponent>(),
+            world.GetSignature<PhysicsStaticComponent>() } )
+        world.GetStore().VisitStorageGroups( tag, world.GetSignature<PhysicsComponent>(),
+            [&]( DefaultEcsGroup& group ) { group.ForEach<>( [&]( Entity ent ) { RecordTags( ent ); } ); } );
+
+    const float due = std::fmax( m_leftOver + deltaTime, 0.f ) / settings.stepSeconds;
+    const int steps = int( std::min( due, float( cMaxPhysicsSteps ) ) );
+    const float share = std::isfinite( due ) ? due - std::floor( due ) : 0;
+    m_leftOver = share * settings.stepSeconds;
+    m_scene.GetPxScene().simulate( settings.stepSeconds, steps );
+    for ( const Mover& mover : m_movers )
+        FollowBody( mover, share );
+}
+
+void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
+{
+    const Math::Transform place = GetPlace( GetWorld(), ent );
+    bool wasMoved = false;
+    if ( physics.m_owner != ent ||
+         ( place.scale != physics.m_place.scale && !IsSameScale( place.scale, physics.m_place.scale ) ) )
+    {
+        if ( physics.m_owner.IsValid() )
+        {
+            physics.ReleaseBodies();
+            for ( PhysicsObjectState& state : physics.m_states )
+                state.is_sleeping = false;
+        }
+        physics.CreateBodies(
+            m_scene.GetPxScene(), ent, place, GetWorld().GetComponent<const SkeletonComponent>( ent ) );
+        RecordTags( ent );
+    }
+    else if ( place.position != physics.m_place.position || place.orientation != physics.m_place.orientation )
+    {
+        wasMoved = true;
+        TakeAlong( physics, place );
+    }
+
+    const auto followsBone = []( const PhysicsObject& object ) { return !object.bone.IsEmpty(); };
+    if ( wasMoved || std::ranges::any_of( physics.m_objects, followsBone ) )
+        PlaceFollowers( ent, physics );
+    if ( std::ranges::any_of( physics.m_objects, &PhysicsObject::isDynamic ) )
+        m_movers.push_back( { ent, &physics, wasMoved } );
+}
+
+void PhysicsSystem::TakeAlong( PhysicsComponent& physics, const Math::Transform& place )
+{
+    const PxTransform pose = ToPx( place ), shift = pose * ToPx( physics.m_place ).getInverse();
+    bool isFirst = true;
+    for ( const PhysicsObject& object : physics.m_objects )
+        if ( object.isDynamic )
+            object.actor->setGlobalPose(
+                std::exchange( isFirst, false ) ? pose : shift * object.actor->getGlobalPose() );
+    physics.m_place = { place.orientation, place.position, physics.m_place.scale };
+}
+
+void PhysicsSystem::PlaceFollowers( Entity ent, PhysicsComponent& physics )
+{
+    const auto* skeleton = GetWorld().GetComponent<const SkeletonComponent>( ent );
+    for ( const PhysicsObject& object : physics.m_objects )
+    {
+        if ( object.isDynamic )
+            continue;
+        const PxTransform pose = GetBonePose( physics.m_place, skeleton, object.bone );
+        if ( object.actor->getKind() == PxActorKind::eKINEMATIC )
+            object.actor->setKinematicTarget( pose );
+        else if ( pose != object.actor->getGlobalPose() )
+            object.actor->setGlobalPose( pose );
+    }
+}
+
+void PhysicsSystem::FollowBody( const Mover& mover, float share )
+{
+    PhysicsComponent& physics = *mover.physics;
+    bool isFirst = true;
+    for ( PhysicsObject& object : physics.m_objects )
+    {
+        if ( !object.isDynamic )
+            continue;
+        const bool isSleeping = object.actor->isSleeping();
+        const bool wasSleeping = std::exchange( object.wasSleeping, isSleeping );
+        if ( isSleeping && !wasSleeping )
+            GetCommandBuffer().SendEventToBoth( PhysicsSleepEvent{ { mover.ent } } );
+        if ( !std::exchange( isFirst, false ) || ( isSleeping && wasSleeping ) )
+            continue;
+        // An entity that is moved every frame would take its body back by the rest of the step each time.
+        const PxTransform pose = object.actor->getInterpolatedPose( mover.wasMoved ? 1 : share );
+        const Math::Transform place = SetPlace( GetWorld(), mover.ent, FromPx( pose.p ), FromPx( pose.q ) );
+        physics.m_place = { place.orientation, place.position, physics.m_place.scale };
+        if ( physics.m_objects.size() > 1 )
+            PlaceFollowers( mover.ent, physics );
+    }
+}
+
+template<class Tag>
+static void FitTag( World& world, Entity ent, PxActorKind kind )
+{
+    const auto* physics = world.GetComponent<const PhysicsComponent>( ent );
+    const auto isOfKind = [&]( const PhysicsObject& object ) { return object.actor->getKind() == kind; };
+    if ( physics && std::ranges::any_of( physics->GetObjects(), isOfKind ) )
+        world.AddComponent<Tag>( ent );
+    else
+        world.RemoveComponents<Tag>( ent );
+}
+
+void PhysicsSystem::RecordTags( Entity ent )
+{
+    GetCommandBuffer().Record(
+        [ent]( World& world )
+        {
+            FitTag<PhysicsDynamicComponent>( world, ent, PxActorKind::eDYNAMIC );
+            FitTag<PhysicsKinematicComponent>( world, ent, PxActorKind::eKINEMATIC );
+            FitTag<PhysicsStaticComponent>( world, ent, PxActorKind::eSTATIC );
+        } );
+}
+
+} // namespace Vorl

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vorl/base/Variant.h>
+#include <vorl/physics/AnimatedCollisions.h>
+#include <vorl/physics/physx/PhysxScene.h>
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+class PhysicsComponent;
+
+/// Makes the bodies of a world's entities and steps them. Dynamic bodies move their entities (of several, the first
+/// does); static and kinematic ones follow theirs. An entity that somebody else has moved takes its bodies along.
+/// When a body falls asleep, a PhysicsSleepEvent goes out on the system bus and to its entity.
+///
+///     world.AddSystem<PhysicsSystem>(); // after movements and affectors
+///     world.AddSystem<CharacterControllerSystem>();
+///     world.AddSystem<TransformsSynchronizeSystem>();
+///
+/// Steps last "physx_step_ms"; what is left of a frame is bridged by interpolation.
+class PhysicsSystem final : public SelfAware<PhysicsSystem, System>
+{
+public:
+    /// There from the start, and until the system is destroyed.
+    PhysxScene& GetScene() { return m_scene; }
+
+    void Init( World& world ) override;
+    void Deinit() override;
+    void Update( float deltaTime ) override;
+    void Save( SerializationArchive& archive ) override;
+    void Load( SerializationArchive& archive ) override;
+
+private:
+    /// An entity with dynamic bodies, in the frame at hand.
+    struct Mover
+    {
+        Entity ent;
+        PhysicsComponent* physics;
+        bool wasMoved; ///< by somebody else
+    };
+
+    /// Before the steps: brings the bodies to their entity.
+    void FollowEntity( Entity ent, PhysicsComponent& physics );
+    void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );
+    void PlaceFollowers( Entity ent, PhysicsComponent& physics );
+
+    /// After them: brings the entity to where its body was at a share of the last step.
+    void FollowBody( const Mover& mover, float share );
+
+    /// Has the tags of an entity made to fit its bodies.
+    void RecordTags( Entity ent );
+
+    PhysxScene m_scene;
+    Optional<AnimatedCollisions> m_animatedCollisions;
+    Vector<Mover> m_movers;
+    float m_leftOver = 0; ///< seconds that no step has covered yet
+};
+
+} // namespace Vorl

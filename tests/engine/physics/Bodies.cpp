@@ -1,0 +1,249 @@
+#include "PhysicsTest.h"
+
+#include <engine/world/SavedGame.h>
+
+#include <vorl/blueprint/EntityTemplate.h>
+#include <vorl/blueprint/Spawning.h>
+#include <vorl/config/ConfigVarRegistry.h>
+#include <vorl/config/ConfigVariableBase.h>
+#include <vorl/physics/CharacterControllerComponent.h>
+#include <vorl/physics/physx/PhysxUtils.h>
+#include <vorl/world/SkeletonComponent.h>
+
+using namespace Vorl;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Object = PhysicsObjectDesc;
+
+namespace
+{
+
+struct PhysicsBodies : PhysicsTest
+{
+    std::size_t CountActors() { return world.GetScene().GetPxScene().getNbActors(); }
+
+    Entity SpawnCharacter( const Math::Vector3& position )
+    {
+        const Entity ent = SpawnEntity( world, { .position = position } );
+        world.AddComponent(
+            ent, CharacterControllerComponent( { .radius = 0.4f, .height = 1, .feet_mode = true } ) );
+        return ent;
+    }
+
+    PhysicsWorld world;
+    const Entity ground = world.SpawnGround();
+    const SharedPtr<PhysicsBoxShape> cube = MakeBox( { 1, 1, 1 } );
+};
+
+} // namespace
+
+TEST_F( PhysicsBodies, ACrateSleepsWakesWhenMovedAndGoesWithItsComponent )
+{
+    const Entity crate = world.SpawnCrate( { 0, 2, 0 } );
+    world.Run( 4 );
+    EXPECT_THAT( world.GetLocal( crate ).position, IsAt( 0, 0.5, 0, 0.02 ) );
+    EXPECT_THAT( world.sleepers, ElementsAre( crate ) );
+    EXPECT_TRUE( world.GetComponent<PhysicsDynamicComponent>( crate ) &&
+                 !world.GetComponent<PhysicsStaticComponent>( crate ) );
+    EXPECT_TRUE( world.GetComponent<PhysicsStaticComponent>( ground ) );
+
+    world.GetLocal( crate ) = { .position = { 5, 3, 0 }, .scale = { 1, 4, 1 } };
+    world.GetLocal( ground ).position.y = -1;
+    world.Run( 4 );
+    Math::Vector3 center, half;
+    world.GetComponent<PhysicsComponent>( crate )->GetFirstObject()->GetWorldBounds( center, half );
+    EXPECT_THAT( center, IsAt( 5, 1, 0, 0.03 ) );
+    EXPECT_THAT( half, IsAt( 0.505, 2.02, 0.505, 0.01 ) );
+    EXPECT_THAT( world.sleepers, ElementsAre( crate, crate ) );
+
+    world.RemoveComponents<PhysicsComponent>( crate );
+    EXPECT_EQ( CountActors(), 1u );
+    world.Update( 0 );
+    EXPECT_FALSE( world.GetComponent<PhysicsDynamicComponent>( crate ) );
+}
+
+TEST_F( PhysicsBodies, MotionIsEvenWhateverTheFrameAndAtMostFourSteps )
+{
+    const Entity parent = SpawnEntity( world, { cUpright, { 3, 0, 0 }, { 2, 2, 2 } } );
+    const Entity crate = world.Spawn( { .position = { 50, 0, 0 } }, { { .create_flags = Object::DYNAMIC,
+                                                                        .Shapes = { cube },
+                                                                        .initial_force = { 0, 0, 1000 },
+                                                                        .linear_damping = 0 } } );
+    world.AttachToParent( crate, parent );
+    world.Run( 0.1f );
+    const auto advance = [&]( float seconds )
+    {
+        const float before = world.GetWorldTransform( crate ).position.z;
+        world.Update( seconds );
+        return world.GetWorldTransform( crate ).position.z - before;
+    };
+    for ( const float seconds : { 0.003f, 0.005f, 0.011f, 0.04f, 0.f, 0.007f } )
+        EXPECT_NEAR( advance( seconds ), seconds * 10, 1e-4f );
+    EXPECT_NEAR( advance( 1000 ), 4 * 0.166f, 0.166f );
+
+    ConfigVariableBase& step = *GetConfigVarRegistry()->Find( "physx_step_ms" );
+    for ( const char* text : { "0", "-5", "1e30" } )
+    {
+        step.SetFromString( text );
+        EXPECT_GT( advance( 0.2f ) + advance( 0.2f ), 0.01f ) << text;
+    }
+    step.ResetToDefault();
+}
+
+TEST_F( PhysicsBodies, ABodyThatIsNudgedEveryFrameStillFalls )
+{
+    const Entity nudged = world.SpawnCrate( { 0, 20, 0 } ), free = world.SpawnCrate( { -5, 20, 0 } );
+    for ( int frame = 0; frame < 60; ++frame )
+    {
+        world.GetLocal( nudged ).position.x += 0.1f;
+        world.Update( 1 / 60.f );
+    }
+    EXPECT_THAT( world.GetLocal( nudged ).position, IsAt( 6, world.GetLocal( free ).position.y, 0, 0.15 ) );
+}
+
+TEST_F( PhysicsBodies, GroupsAndMaterialsDecideOnContacts )
+{
+    const auto drop = [&]( float x, std::uint8_t group, IdString material = {} ) {
+        return world.Spawn( { .position = { x, 3, 0 } }, { { group, Object::DYNAMIC, material, { cube } } } );
+    };
+    world.Spawn(
+        { .position = { 0, 0.5f, 0 } }, { { .group_id = 4, .Shapes = { MakeBox( { 20, 1, 20 } ) } } } );
+    const Entity debris = drop( 0, 2 ), ghost = drop( 2, 3 ), plain = drop( 4, cNoPhysicsGroup );
+    const Entity rubber = drop( 6, 4, "rubber" );
+    float bounce = 0;
+    for ( int frame = 0; frame < 150; ++frame )
+    {
+        world.Update( 1 / 60.f );
+        bounce = std::max( bounce, world.GetActor( rubber ).getLinearVelocity().y );
+    }
+    EXPECT_GT( bounce, 1.5f );
+    EXPECT_NEAR( world.GetLocal( debris ).position.y, 0.5f, 0.02f );
+    EXPECT_NEAR( world.GetLocal( ghost ).position.y, 1.5f, 0.02f );
+    EXPECT_NEAR( world.GetLocal( plain ).position.y, 1.5f, 0.02f );
+}
+
+TEST_F( PhysicsBodies, WhatCannotBeDynamicIsReportedOnce )
+{
+    const Entity ent = world.Spawn(
+        {}, { { .create_flags = Object::DYNAMIC, .Shapes = { cube }, .mass = 0 },
+                { .create_flags = Object::DYNAMIC, .Shapes = { MakeShared<PhysicsPlaneShape>() } } } );
+    world.Run( 0.1f );
+    EXPECT_THAT(
+        reports.TakeAssertions(), ElementsAre( HasSubstr( "mass" ), HasSubstr( "made kinematic" ) ) );
+    EXPECT_TRUE( world.GetComponent<PhysicsKinematicComponent>( ent ) );
+}
+
+TEST_F( PhysicsBodies, CopiesGetBodiesOfTheirOwn )
+{
+    const Entity first = world.SpawnCrate( { 0, 50, 0 } ), character = SpawnCharacter( { 9, 0, 0 } );
+    world.Run( 1 );
+    EntityTemplate packed;
+    PackEntity( world, first, packed );
+    const Entity second = SpawnFromTemplate( world, packed, { .position = { 3, 50, 0 } } );
+    const Entity third = SpawnEntity( world, { .position = { 6, 50, 0 } } );
+    world.AddComponent( third, *world.GetComponent<PhysicsComponent>( first ) );
+    {
+        Ecs copy( world.GetStore() );
+        EXPECT_FALSE( copy.GetComponent<PhysicsComponent>( first )->GetFirstObject() );
+        EXPECT_FALSE( copy.GetComponent<CharacterControllerComponent>( character )->GetController() );
+    }
+    const float speed = world.GetActor( first ).getLinearVelocity().y;
+    world.RemoveEntity( first );
+    world.Update( 0 );
+    EXPECT_EQ( CountActors(), 4u );
+    EXPECT_EQ( world.GetActor( second ).getLinearVelocity().y, speed );
+    EXPECT_EQ( world.GetActor( third ).getLinearVelocity().y, speed );
+}
+
+TEST_F( PhysicsBodies, ALoadedWorldGoesOnAsTheSavedOne )
+{
+    const Entity sleeper = world.SpawnCrate( { 9, 0.5f, 0 } );
+    world.Run( 3 );
+    const Entity pair =
+        world.Spawn( { .position = { 0, 50, 0 } }, { { .create_flags = Object::DYNAMIC,
+                                                         .Shapes = { cube },
+                                                         .initial_force = { 100, 0, 0 },
+                                                         .angular_velocity = { 1, 2, 3 } },
+                                                       { .create_flags = Object::DYNAMIC,
+                                                           .Shapes = { MakeBox( { 1, 1, 1 }, { 0, 0, 3 } ) },
+                                                           .linear_velocity = { 0, 5, 0 } } } );
+    const Entity character = SpawnCharacter( { -9, 50, 0 } );
+    world.GetComponent<CharacterControllerComponent>( character )->velocity = { 0, 0, 2 };
+    world.Run( 0.5f, 0.01f );
+    SavedGame games[] = { { true }, { false } };
+    for ( SavedGame& game : games )
+        ASSERT_TRUE( game.Save( world ) );
+
+    const auto goOn = [&]
+    {
+        world.Run( 0.5f, 0.01f );
+        EXPECT_THAT( world.sleepers, ElementsAre( sleeper ) );
+        EXPECT_TRUE( world.GetActor( sleeper ).isSleeping() );
+        EXPECT_EQ( CountActors(), 5u );
+        return std::array{ world.GetLocal( pair ).position,
+            FromPx( world.GetActor( pair, 1 ).getGlobalPose().p ), world.GetLocal( character ).position };
+    };
+    const auto expected = goOn();
+    for ( SavedGame& game : games )
+    {
+        ASSERT_TRUE( game.Load( world ) );
+        const auto found = goOn();
+        for ( int i = 0; i < 3; ++i )
+            EXPECT_THAT( found[i], IsAt( expected[i].x, expected[i].y, expected[i].z, 2e-3 ) ) << i;
+    }
+}
+
+TEST_F( PhysicsBodies, BonesCarryObjectsAndCapsules )
+{
+    const Vector<Math::Transform> pose{ {}, { .position = { 0, 2, 0 } }, { .position = { 2, 2, 0 } },
+        { .position = { 4, 2, 0 } }, { .position = { 6, 2, 0 } } };
+    const BoneTable bones( { { "body_leg", {} }, { "body_arm", "body_leg" }, { "body_hand", "body_arm" },
+        { "sword", "body_hand" }, { "tip", "sword" } } );
+    const Entity troll =
+        world.Spawn( { .position = { 0, 0, 5 } }, { { .Shapes = { cube }, .associated_bone = "tip" } } );
+    world.AddComponent( troll, SkeletonComponent( MakeShared<Skeleton>( bones, pose, pose ) ) );
+    world.AddComponent( troll, AnimatedCollisionDesc{ "body_", { "body_hand" }, 4 } );
+    const auto topAt = [&]( float x ) { return world.Cast( { x, 9, 5 }, cDown ).position.y; };
+    world.Update( 0 );
+    EXPECT_EQ( world.Cast( { 1, 9, 5 }, cDown, MakeQueryFilter( 1 << 4 ) ).GetEntity(), troll );
+    for ( const auto& [x, top] : { std::pair{ 1.f, 2.25f }, { 3, 0 }, { 5, 0 }, { 6, 2.5f } } )
+        EXPECT_NEAR( topAt( x ), top, 1e-3f ) << x;
+
+    auto& moved = world.GetComponent<SkeletonComponent>( troll )->GetPose( SkeletonComponent::POSE_MODEL );
+    moved[2].position = { 0, 4, 0 };
+    moved[4].position.y = 5;
+    world.Update( 0 );
+    for ( const auto& [x, top] : { std::pair{ 0.f, 4.f }, { 1, 0 }, { 6, 5.5f } } )
+        EXPECT_NEAR( topAt( x ), top, 1e-3f ) << x;
+    world.RemoveEntity( troll );
+    EXPECT_EQ( CountActors(), 1u );
+}
+
+TEST_F( PhysicsBodies, ACharacterPushesWhatItHearsOfAndPassesWhatItsMaskLacks )
+{
+    const Entity ent = SpawnCharacter( { 0, 1, 0 } );
+    const Entity crate = world.SpawnCrate( { 2, 0.5f, 0 } );
+    auto& character = *world.GetComponent<CharacterControllerComponent>( ent );
+    EXPECT_EQ( character.GetFilterData(), ( physx::PxFilterData{ 255, 0xFFFFFFFF, 0xFFFFFFFF, 0 } ) );
+    world.Run( 1 );
+    EXPECT_TRUE( character.IsOnGround() );
+    EXPECT_EQ( world.Cast( { 0, 9, 0 }, cDown ).GetEntity(), ent );
+
+    character.velocity = { 2, 0, 0 };
+    character.onHit = [&]( const CharacterControllerHit& hit )
+    {
+        if ( hit.GetEntity() == crate && hit.character == ent )
+            hit.actor->addImpulse( ToPx( hit.direction * 50 ) );
+    };
+    world.Run( 3 );
+    EXPECT_GT( world.GetLocal( crate ).position.x, 4 );
+    EXPECT_NEAR( world.GetLocal( ent ).position.y, 0, 0.01f );
+
+    character.velocity = {};
+    world.GetLocal( ent ).position = { -20, 0, 0 };
+    world.Run( 0.2f );
+    EXPECT_THAT( world.GetLocal( ent ).position, IsAt( -20, 0, 0, 0.01 ) );
+    character.SetCollideMask( 0b10 );
+    world.Run( 1 );
+    EXPECT_LT( world.GetLocal( ent ).position.y, -4 );
+}
