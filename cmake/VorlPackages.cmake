@@ -29,8 +29,13 @@ vorl_package( ogre PKGCONFIG OGRE )
 vorl_package( luajit PKGCONFIG luajit )
 vorl_package( assimp LIBRARIES assimp )
 vorl_package( bullet PKGCONFIG bullet )
+vorl_package( freetype PKGCONFIG freetype2 )
+vorl_package( fontconfig PKGCONFIG fontconfig )
+vorl_package( stb PKGCONFIG stb )
 vorl_package( alsa PKGCONFIG alsa )
 vorl_package( vorbis PKGCONFIG vorbisfile )
+vorl_package( theora PKGCONFIG theoradec LIBRARIES ogg )
+vorl_package( theoraenc PKGCONFIG theoraenc LIBRARIES theoradec ogg ) # tests make their own videos
 vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make their own sound files
 vorl_package( directx PKGCONFIG DirectX-Headers )
 # Its own CMake package fails without the command-line tools, so the archives are named.

@@ -10,9 +10,9 @@
 #include <OgreSkeletonManager.h>
 #include <OgreSkeletonSerializer.h>
 #include <OgreSubMesh.h>
-#include <mesh_kiln/conversion/ModelFiles.h>
 
 #include <vorl/application/ZizirApplication.h>
+#include <vorl/graphics/MeshFile.h>
 
 using namespace Ogre;
 
@@ -46,10 +46,10 @@ std::string ReadWholeFile( const std::string& path )
 MeshPtr LoadMesh( const std::string& path )
 {
     std::string bytes = ReadWholeFile( path );
-    const std::string key = MeshKiln::MeshKey;
-    if ( bytes.substr( MeshKiln::MeshKeyOffset, key.size() ) != key )
+    const std::string key = Vorl::MeshKey;
+    if ( bytes.substr( Vorl::MeshKeyOffset, key.size() ) != key )
         throw std::runtime_error( path + " is no mesh file" );
-    bytes.replace( MeshKiln::MeshKeyOffset, key.size(), MeshKiln::LibraryMeshKey );
+    bytes.replace( Vorl::MeshKeyOffset, key.size(), Vorl::LibraryMeshKey );
     auto out = std::make_shared<Mesh>( MeshManager::getSingletonPtr(), path, 0, "General", true );
     out->load();
     MeshSerializer().importMesh(

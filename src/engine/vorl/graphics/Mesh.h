@@ -85,6 +85,8 @@ public:
     /// The new record stays where it is until the next one is added.
     SubMesh& AddSubMesh() { return m_subMeshes.emplace_back( *this ); }
 
+    void RemoveSubMeshes() { m_subMeshes.clear(); }
+
     std::uint32_t GetSubMeshCount() const { return std::uint32_t( m_subMeshes.size() ); }
 
     SubMesh& GetSubMesh( std::uint32_t index ) { return m_subMeshes[index]; }

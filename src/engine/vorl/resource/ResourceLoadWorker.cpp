@@ -95,9 +95,9 @@ void ResourceLoadWorker::PrepareFile(
 void ResourceLoadWorker::Reload( StringHash name, ResourcePlugin* plugin )
 {
     const SharedPtr<Resource> resource = plugin->Find( name );
-    if ( resource->GetState() != ResourceState::Unloaded )
-        if ( const UtfString path = plugin->FindFile( name ); !path.empty() )
-            Add( MakeUnique<Job>( plugin->CreateSuccessor( name ), plugin, path, true, resource ) );
+    if ( resource && resource->GetState() != ResourceState::Unloaded )
+        if ( const UtfString path = plugin->FindFile( name ); !path.empty() || plugin->NeedsNoFile( name ) )
+            Add( MakeUnique<Job>( plugin->CreateSuccessor( name ), plugin, path, !path.empty(), resource ) );
 }
 
 void ResourceLoadWorker::Add( UniquePtr<Job> job )
@@ -332,11 +332,17 @@ void ResourceLoadWorker::Wait( const SharedPtr<Resource>& resource )
     m_queue.RemoveWait( *resource );
 }
 
-void ResourceLoadWorker::WaitAsWorker( const Resource& resource )
+void ResourceLoadWorker::WaitForSuccessor( const Resource& resource )
+{
+    if ( t_worker == this && t_job )
+        WaitAsWorker( resource, true );
+}
+
+void ResourceLoadWorker::WaitAsWorker( const Resource& resource, bool evenIfLoaded )
 {
     Job* const own = t_job; // none when it is a listener that waits
     std::unique_lock lock( m_mutex );
-    Job* const awaited = resource.IsLoaded() ? nullptr : m_queue.Find( &resource );
+    Job* const awaited = resource.IsLoaded() && !evenIfLoaded ? nullptr : m_queue.Find( &resource );
     if ( !awaited )
         return;
     if ( t_guests == cMostGuests )

@@ -44,6 +44,9 @@ public:
     /// does not get what it wants.
     void Wait( const SharedPtr<Resource>& resource );
 
+    /// For a plug-in that prepares: returns when a loaded resource is not being made anew any more.
+    void WaitForSuccessor( const Resource& resource );
+
     bool IsBusy() const;
 
     /// Refuses new requests, finishes those that there are and ends the threads. A second time it does nothing.
@@ -63,7 +66,7 @@ private:
 
     /// Tells the listeners of the jobs that this thread has ended.
     void Announce();
-    void WaitAsWorker( const Resource& resource );
+    void WaitAsWorker( const Resource& resource, bool evenIfLoaded = false );
 
     // These need the lock.
     void RunGuest( Job& guest, std::unique_lock<std::mutex>& lock );

@@ -52,6 +52,8 @@ void ResourceManager::Initialize( Vfs* vfs )
     }
     if ( OgreResourceGroup::IsPossible() )
         m_renderGroup = MakeUnique<OgreResourceGroup>( vfs );
+    for ( ResourcePlugin* plugin : GetPlugins() )
+        plugin->OnStart( *this, *vfs );
     vfs->AddAndWait( VfsAddListenerRequest{ this } );
     FindFiles( GetPlugins(), *vfs );
 }
@@ -63,6 +65,8 @@ void ResourceManager::Shutdown()
         return;
     m_vfs->AddAndWait( VfsRemoveListenerRequest{ this } );
     worker->Stop();
+    for ( ResourcePlugin* plugin : GetPlugins() )
+        plugin->OnShutdown();
     m_renderGroup.reset();
     const std::lock_guard lock( m_mutex );
     m_worker = nullptr;
@@ -86,7 +90,10 @@ bool ResourceManager::TryAddPlugin( UniquePtr<ResourcePlugin> plugin )
         vfs = m_vfs;
     }
     if ( vfs )
+    {
+        added.OnStart( *this, *vfs );
         FindFiles( { &added }, *vfs );
+    }
     return true;
 }
 
@@ -179,6 +186,21 @@ SharedPtr<Resource> ResourceManager::LoadResource( StringHash name, TypeHash typ
     return resource;
 }
 
+SharedPtr<Resource> ResourceManager::LoadLatest( StringHash name, TypeHash type )
+{
+    const SharedPtr<Resource> resource = LoadResource( name, type, true );
+    if ( const SharedPtr<ResourceLoadWorker> worker = GetWorker(); worker && resource )
+        worker->WaitForSuccessor( *resource );
+    return resource ? FindResource( name, type ) : nullptr;
+}
+
+void ResourceManager::Reload( StringHash name, TypeHash type )
+{
+    ResourcePlugin* plugin = GetPlugin( type );
+    if ( const SharedPtr<ResourceLoadWorker> worker = GetWorker(); worker && plugin )
+        worker->Reload( name, plugin );
+}
+
 void ResourceManager::AddListener( ResourceManagerListener* listener, TypeHash type )
 {
     if ( ResourcePlugin* plugin = GetPlugin( type ) )
@@ -199,6 +221,8 @@ void ResourceManager::OnFilesAdded( VfsNames names, VfsRecords )
             if ( plugin->IsOwnFile( name ) )
                 changes.emplace_back( plugin, plugin->AddFile( name, *m_vfs ) );
     Refresh( changes );
+    for ( ResourcePlugin* plugin : GetPlugins() )
+        plugin->OnFilesChanged( names );
 }
 
 void ResourceManager::OnFilesModified( VfsNames names, VfsRecords records )

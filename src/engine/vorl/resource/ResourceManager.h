@@ -55,6 +55,12 @@ public:
     /// resource which.
     SharedPtr<Resource> LoadResource( StringHash name, TypeHash type, bool wait );
 
+    /// LoadResource for a plug-in that prepares: of one that is being made anew it waits for the new one.
+    SharedPtr<Resource> LoadLatest( StringHash name, TypeHash type );
+
+    /// Has a resource made anew as if its file had changed.
+    void Reload( StringHash name, TypeHash type );
+
     /// A loaded resource. Null, after a report, when there is none of that name or it cannot be loaded.
     template<class T>
     SharedPtr<T> Load( UtfStringView name )

@@ -35,14 +35,15 @@ void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
     bool isNew;
     {
         const std::lock_guard lock( m_mapMutex );
-        isNew = m_resources.emplace( resource->m_key, Entry{ resource, resource->GetName() } ).second;
+        isNew =
+            m_resources.emplace( resource->m_key, Entry{ resource, resource->GetName(), {}, true } ).second;
     }
     VORL_ASSERT( isNew );
 }
 
 void ResourcePlugin::QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker )
 {
-    if ( m_extensions.empty() )
+    if ( m_extensions.empty() || NeedsNoFile( resource->m_key ) )
         worker.Prepare( resource, this );
     else
         worker.PrepareFile( resource, this, FindFile( resource->m_key ) );
@@ -149,6 +150,21 @@ UtfString ResourcePlugin::FindFile( StringHash name ) const
     const auto found = m_resources.find( name );
     return found == m_resources.end() || found->second.paths.empty() ? UtfString()
                                                                      : found->second.paths.back();
+}
+
+bool ResourcePlugin::NeedsNoFile( StringHash name ) const
+{
+    const std::shared_lock lock( m_mapMutex );
+    const auto found = m_resources.find( name );
+    return found != m_resources.end() && found->second.wasAdded && found->second.paths.empty();
+}
+
+void ResourcePlugin::ForgetAll()
+{
+    decltype( m_resources ) resources; // they go after the lock
+    const std::lock_guard lock( m_mapMutex );
+    resources.swap( m_resources );
+    m_files.clear();
 }
 
 SharedPtr<Resource> ResourcePlugin::CreateSuccessor( StringHash name )

@@ -5,12 +5,14 @@
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/base/Variant.h>
 #include <vorl/resource/Resource.h>
+#include <vorl/vfs/VfsListener.h>
 
 namespace Vorl
 {
 
 class MemoryStream;
 class ResourceLoadWorker;
+class ResourceManager;
 class ResourceManagerListener;
 class Vfs;
 
@@ -55,7 +57,7 @@ public:
     /// The resource of a name, loaded or not, or null.
     SharedPtr<Resource> Find( StringHash name ) const;
 
-    /// Makes a resource known that has no file. The name must be new.
+    /// Makes a resource known that needs no file; should a file of its name come, that counts. The name must be new.
     void Add( const SharedPtr<Resource>& resource );
 
     /// Has a resource loaded that is not.
@@ -90,6 +92,18 @@ protected:
     /// The path of a resource's file, or nothing.
     UtfString FindFile( StringHash name ) const;
 
+    /// Before it hears of any file, and when all loading has ended.
+    virtual void OnStart( ResourceManager&, Vfs& ) {}
+
+    virtual void OnShutdown() {}
+
+    /// Files of any kind have come or changed, and the resources in them are being made anew. For resources that are
+    /// made of further files.
+    virtual void OnFilesChanged( VfsNames ) {}
+
+    /// Lets go of all resources; for OnShutdown, where they must not outlive something else.
+    void ForgetAll();
+
 private:
     friend class ResourceLoadWorker;
     friend class ResourceManager;
@@ -99,7 +113,10 @@ private:
         SharedPtr<Resource> resource;
         UtfString name;          ///< what the resource was created with
         Vector<UtfString> paths; ///< of the files that hold it; the last one counts
+        bool wasAdded = false;
     };
+
+    bool NeedsNoFile( StringHash name ) const;
 
     bool IsOwnFile( UtfStringView path ) const;
 

@@ -8,6 +8,7 @@
 #include <OgreRoot.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
+#include <vorl/ogre/HeadlessManagers.h>
 #include <vorl/ogre/ImageCodecs.h>
 #include <vorl/ogre/OgreLogDispatcher.h>
 
@@ -28,6 +29,7 @@ struct ZizirApplication::RenderingLibrary
     Ogre::LogManager logManager;
     std::optional<Ogre::DefaultHardwareBufferManager> bufferManager;
     std::optional<Ogre::Root> root;
+    std::optional<HeadlessManagers> headlessManagers;
 };
 
 ZizirApplication::ZizirApplication( ApplicationDesc desc )
@@ -49,7 +51,10 @@ void ZizirApplication::PreRun()
     {
         const OgreLock lock;
         if ( !hasRenderSystem )
+        {
             m_renderingLibrary->bufferManager.emplace();
+            m_renderingLibrary->headlessManagers.emplace();
+        }
         Ogre::MaterialManager::getSingleton().initialise();
     }
     Work();
@@ -59,6 +64,7 @@ void ZizirApplication::Shutdown()
 {
     // What the modules hold of the library goes before it.
     ApplicationWin32::Shutdown();
+    ShutdownRenderSystem();
     const OgreLock lock;
     m_renderingLibrary.reset();
 }

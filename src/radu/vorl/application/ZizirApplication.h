@@ -33,6 +33,9 @@ protected:
     /// that there is none, and that buffers lie in ordinary memory.
     virtual bool InitRenderSystem( Ogre::Root& ) { return false; }
 
+    /// After the modules have ended, and before the root does.
+    virtual void ShutdownRenderSystem() {}
+
     /// A program that reads and writes no images says so: loading their codecs takes longer than all else of its
     /// start-up.
     virtual bool UsesImages() const { return true; }

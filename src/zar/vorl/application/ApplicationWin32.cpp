@@ -13,9 +13,6 @@ using namespace Win32;
 
 namespace
 {
-/// The window of the rendering library has a new size; the second parameter is a DisplaySize of the receiver's.
-constexpr unsigned WM_DISPLAY_SIZE = WM_USER + 1;
-
 /// Titles the developer's boxes, which a full-screen window would hide.
 const char* PrepareDeveloperBox()
 {
@@ -101,7 +98,7 @@ LRESULT ApplicationWin32::HandleWindowMessage( HWND window, unsigned message, WP
         if ( const WPARAM command = wParam & 0xFFF0; command == SC_SCREENSAVE || command == SC_MONITORPOWER )
             return 0;
         break;
-    case WM_DISPLAY_SIZE:
+    case WindowWin32::cDisplaySizeMessage:
         OnDisplaySize( *UniquePtr<DisplaySize>( reinterpret_cast<DisplaySize*>( lParam ) ) );
         return 0;
     }

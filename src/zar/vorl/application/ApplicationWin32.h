@@ -31,11 +31,11 @@ protected:
     virtual void OnDisplaySize( const DisplaySize& size );
 
     bool HandleMessage() override;
+    virtual Win32::LRESULT HandleWindowMessage(
+        Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
 
 private:
     static Win32::LRESULT WindowProcedure(
-        Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
-    Win32::LRESULT HandleWindowMessage(
         Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
 
     UniquePtr<CrashHandler> m_crashHandler;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <platform/win32/Types.h>
+#include <platform/win32/Message.h>
 
 #include <vorl/application/DisplaySize.h>
 #include <vorl/base/StringHash.h>
@@ -11,6 +11,18 @@ namespace Vorl
 /// The application's window.
 struct WindowWin32
 {
+    struct Style
+    {
+        unsigned style;
+        unsigned exStyle;
+    };
+
+    /// The window of the render system has a new size; the second parameter is a DisplaySize of the receiver's.
+    static constexpr unsigned cDisplaySizeMessage = Win32::WM_USER + 1;
+
+    static Style GetStyle( bool coversScreen );
+    static void PostDisplaySize( Win32::HWND window, const DisplaySize& size );
+
     Win32::HWND handle = nullptr; ///< null until it is made
     bool hasFocus = false;
 

@@ -5,6 +5,7 @@
 #include <OgreDataStream.h>
 #include <OgreMeshSerializer.h>
 #include <OgreSkeletonSerializer.h>
+#include <vorl/graphics/MeshFile.h>
 #include <vorl/report/Report.h>
 
 namespace MeshKiln
@@ -56,9 +57,9 @@ Vorl::MemoryStream WriteMeshFile( const Ogre::Mesh& mesh )
 {
     Vorl::MemoryStream out;
     Ogre::MeshSerializer().exportMesh( &mesh, std::make_shared<OgreStream>( out ), Ogre::MESH_VERSION_1_7 );
-    char* key = out.GetData() + MeshKeyOffset;
-    VORL_ASSERT( std::string_view( key, std::strlen( MeshKey ) ) == LibraryMeshKey );
-    std::memcpy( key, MeshKey, std::strlen( MeshKey ) );
+    char* key = out.GetData() + Vorl::MeshKeyOffset;
+    VORL_ASSERT( std::string_view( key, std::strlen( Vorl::MeshKey ) ) == Vorl::LibraryMeshKey );
+    std::memcpy( key, Vorl::MeshKey, std::strlen( Vorl::MeshKey ) );
     return out;
 }
 

@@ -8,11 +8,6 @@
 namespace MeshKiln
 {
 
-/// Stands at this place of a mesh file, and is as long as the library's own key.
-inline constexpr const char* MeshKey = "[VorlSerializer_v1.41]";
-inline constexpr const char* LibraryMeshKey = "[MeshSerializer_v1.41]";
-inline constexpr std::size_t MeshKeyOffset = 2;
-
 Vorl::MemoryStream WriteMeshFile( const Ogre::Mesh& mesh );
 Vorl::MemoryStream WriteSkeletonFile( const Ogre::Skeleton& skeleton );
 

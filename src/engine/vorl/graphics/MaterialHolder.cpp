@@ -1,3 +1,0 @@
-#include <vorl/graphics/MaterialHolder.h>
-
-static const bool s_filed = Vorl::FileTypes<Vorl::MaterialHolder>();

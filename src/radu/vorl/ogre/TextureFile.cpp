@@ -1,0 +1,176 @@
+#include <vorl/ogre/TextureFile.h>
+
+#include <bit>
+
+#include <contrib/ogre/lock/OgreLock.h>
+#include <vorl/ogre/DdsFile.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+#include <OgreDataStream.h>
+#include <OgreImage.h>
+#include <OgreResourceGroupManager.h>
+#include <OgreString.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+constexpr const char* cFaceSuffixes[] = { "_rt", "_lf", "_up", "_dn", "_fr", "_bk" };
+
+/// Where the extension begins, with its point; the end when there is none.
+std::size_t FindExtension( const std::string& name )
+{
+    const std::size_t point = name.find_last_of( "./\\" );
+    return point != name.npos && name[point] == '.' ? point : name.size();
+}
+
+bool IsNamedDds( const std::string& name )
+{
+    return Ogre::StringUtil::endsWith( name, ".dds" );
+}
+
+TextureLevels DecodePicture( const std::string& name, std::string& bytes, bool withSmallerLevels )
+{
+    const Ogre::DataStreamPtr stream( new Ogre::MemoryDataStream( bytes.data(), bytes.size(), false, true ) );
+    // Some formats have no mark to know them by.
+    std::string codec = bytes.empty() ? "" : Ogre::Image::getFileExtFromMagic( stream );
+    if ( codec.empty() && !IsNamedDds( name ) )
+        codec = name.substr( std::min( FindExtension( name ) + 1, name.size() ) );
+    if ( codec.empty() || bytes.empty() )
+        throw std::runtime_error( "it is no picture" );
+    Ogre::Image image;
+    image.load( stream, codec );
+
+    TextureLevels texture;
+    texture.format = ToDxgiFormat( GetClosestSupportedPixelFormat( image.getFormat() ) );
+    texture.width = image.getWidth();
+    texture.height = image.getHeight();
+    if ( withSmallerLevels ) // they stop before the shorter side is 1
+        texture.levels = std::max<std::uint32_t>( std::bit_width( std::min( texture.width, texture.height ) / 2 ), 1 );
+    if ( !texture.IsPossible() )
+        throw std::runtime_error( "no texture can have its size" );
+
+    texture.bytes.resize( texture.GetBytes() );
+    Ogre::PixelUtil::bulkPixelConversion( image.getPixelBox(), texture.GetPixelBox( 0, 0 ) );
+    for ( std::uint32_t level = 1; level < texture.levels; ++level )
+        Ogre::Image::scale(
+            texture.GetPixelBox( 0, level - 1 ), texture.GetPixelBox( 0, level ), Ogre::Image::FILTER_BILINEAR );
+    return texture;
+}
+
+void ReportBroken( const std::string& name, std::string_view reason )
+{
+    Assert( Message( "ERROR: The texture '", name, "' cannot be read: ", reason ) );
+}
+
+std::optional<TextureLevels> Decode( const std::string& name, std::string& bytes, bool withSmallerLevels = true )
+{
+    try
+    {
+        return IsDdsFile( bytes ) ? DecodeDdsFile( bytes ) : DecodePicture( name, bytes, withSmallerLevels );
+    }
+    catch ( const Ogre::Exception& error )
+    {
+        ReportBroken( name, error.getDescription() );
+    }
+    catch ( const std::exception& error )
+    {
+        ReportBroken( name, error.what() );
+    }
+    return std::nullopt;
+}
+
+std::optional<TextureLevels> ReadOne( const std::string& name, const FileReader& readFile, bool withSmallerLevels )
+{
+    if ( std::optional<std::string> bytes = readFile( name ) )
+        return Decode( name, *bytes, withSmallerLevels );
+    Assert( Message( "Missing data stream: '", name, "'" ) );
+    LogWithoutLocation( Message( "Error preparing texture: ", name,
+        ". Texture: `error.dds` will be used!!!! Data stream is missing." ) );
+    return std::nullopt;
+}
+
+std::optional<TextureLevels> ReadFaces( const std::string& name, const FileReader& readFile )
+{
+    TextureLevels cube;
+    for ( const char* suffix : cFaceSuffixes )
+    {
+        const std::string faceName = std::string( name ).insert( FindExtension( name ), suffix );
+        const std::optional<TextureLevels> face = ReadOne( faceName, readFile, false );
+        if ( !face )
+            return std::nullopt;
+        if ( cube.bytes.empty() )
+            cube = { { Ogre::TEX_TYPE_CUBE_MAP, face->format, face->width, face->width, 1, 6 }, {} };
+        if ( face->format != cube.format || face->width != cube.width || face->height != cube.width ||
+             face->depth != 1 )
+        {
+            ReportBroken( faceName, "the faces of a cube are squares of one size and format" );
+            return std::nullopt;
+        }
+        const std::span pixels = face->Get( 0, 0 );
+        cube.bytes.insert( cube.bytes.end(), pixels.begin(), pixels.end() );
+    }
+    return cube;
+}
+
+/// Magenta and black squares.
+TextureLevels MakeErrorTexture( bool isCube )
+{
+    constexpr std::uint32_t cEdge = 8;
+    TextureLevels texture{ { isCube ? Ogre::TEX_TYPE_CUBE_MAP : Ogre::TEX_TYPE_2D, DXGI_FORMAT_R8G8B8A8_UNORM,
+                               cEdge, cEdge, 1, isCube ? 6u : 1u },
+        {} };
+    for ( std::uint32_t row = 0; row < cEdge * texture.layers; ++row )
+        for ( std::uint32_t column = 0; column < cEdge; ++column )
+        {
+            const std::uint8_t bright = ( row ^ column ) & cEdge / 2 ? 0 : 0xFF;
+            texture.bytes.insert( texture.bytes.end(), { bright, 0, bright, 0xFF } );
+        }
+    return texture;
+}
+
+} // namespace
+
+std::optional<TextureLevels> TryReadTextureFile(
+    const std::string& name, Ogre::TextureType type, const FileReader& readFile )
+{
+    if ( name == cErrorTexture || name == cErrorCubeTexture )
+        return ReadErrorTexture( name == cErrorTexture ? Ogre::TEX_TYPE_2D : Ogre::TEX_TYPE_CUBE_MAP, readFile );
+    return type == Ogre::TEX_TYPE_CUBE_MAP && !IsNamedDds( name ) ? ReadFaces( name, readFile )
+                                                                  : ReadOne( name, readFile, true );
+}
+
+TextureLevels ReadTextureFile( const std::string& name, Ogre::TextureType type, const FileReader& readFile )
+{
+    std::optional<TextureLevels> texture = TryReadTextureFile( name, type, readFile );
+    return texture ? std::move( *texture ) : ReadErrorTexture( type, readFile );
+}
+
+TextureLevels ReadErrorTexture( Ogre::TextureType type, const FileReader& readFile )
+{
+    const bool isCube = type == Ogre::TEX_TYPE_CUBE_MAP;
+    const std::string name = isCube ? cErrorCubeTexture : cErrorTexture;
+    std::optional<std::string> bytes = readFile( name );
+    std::optional<TextureLevels> texture = bytes ? Decode( name, *bytes ) : std::nullopt;
+    return texture ? std::move( *texture ) : MakeErrorTexture( isCube );
+}
+
+std::optional<std::string> ReadResourceFile( const std::string& name, Ogre::Resource& resource )
+{
+    Ogre::DataStreamPtr stream;
+    {
+        const OgreLock lock;
+        auto& groups = Ogre::ResourceGroupManager::getSingleton();
+        // Without the resource, which the library would move to the group that has the file.
+        stream = groups.openResource( name, resource.getGroup(), nullptr, false );
+        for ( const Ogre::String& group : groups.getResourceGroups() )
+            if ( !stream && group != resource.getGroup() )
+                stream = groups.openResource( name, group, nullptr, false );
+    }
+    return stream ? std::optional( stream->getAsString() ) : std::nullopt;
+}
+
+} // namespace Vorl

@@ -1,0 +1,183 @@
+#include <map>
+#include <random>
+
+#include <OgreImage.h>
+#include <OgreLogManager.h>
+#include <OgreRoot.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <support/ReportRecorder.h>
+
+#include <vorl/ogre/ImageCodecs.h>
+#include <vorl/ogre/TextureFile.h>
+
+using namespace Vorl;
+using namespace testing;
+
+namespace
+{
+
+struct Dds
+{
+    std::string GetBytes( std::size_t pixelBytes ) const
+    {
+        std::uint32_t words[37] = { 0x20534444, 124, depth ? 0x800000u : 0, height, width, 0, depth, levels };
+        words[19] = 32;
+        words[20] = 4;
+        std::memcpy( &words[21], code, 4 );
+        words[28] = caps2;
+        std::ranges::copy( extended, words + 32 );
+        std::string bytes( reinterpret_cast<const char*>( words ), code == std::string( "DX10" ) ? 148 : 128 );
+        for ( std::size_t index = 0; index < pixelBytes; ++index )
+            bytes += char( index );
+        return bytes;
+    }
+
+    const char* code;
+    std::uint32_t width, height, levels;
+    std::uint32_t depth = 0;
+    std::uint32_t caps2 = 0;
+    std::array<std::uint32_t, 4> extended{}; ///< format, dimension, flags, slices
+};
+
+struct TextureFile : Test
+{
+    TextureFile()
+    {
+        log.createLog( "", true, false, true );
+        root.emplace( "", "", "" );
+        ImageCodecs::Load();
+    }
+
+    /// Its columns are black and of that red in turn.
+    static std::string MakePng( std::uint32_t width, std::uint32_t height, float red = 1 )
+    {
+        Ogre::Image image( Ogre::PF_BYTE_RGB, width, height );
+        for ( std::uint32_t y = 0; y < height; ++y )
+            for ( std::uint32_t x = 0; x < width; ++x )
+                image.setColourAt( Ogre::ColourValue( x % 2 ? 0 : red, 0, 0 ), x, y, 0 );
+        return image.encode( "png" )->getAsString();
+    }
+
+    TextureLevels Read( const std::string& name, Ogre::TextureType type = Ogre::TEX_TYPE_2D ) const
+    {
+        return ReadTextureFile( name, type, [this]( const std::string& file )
+            { return files.contains( file ) ? std::optional( files.at( file ) ) : std::nullopt; } );
+    }
+
+    static bool IsMadeInCode( const TextureLevels& texture )
+    {
+        return texture.width == 8 && texture.bytes.at( 0 ) == 0xFF && texture.bytes.at( 2 ) == 0xFF;
+    }
+
+    ReportRecorder reports;
+    Ogre::LogManager log;
+    std::optional<Ogre::Root> root;
+    std::map<std::string, std::string> files;
+};
+
+} // namespace
+
+TEST( TextureFormats, LeadToTheCardAndBack )
+{
+    using namespace Ogre;
+    const std::tuple<PixelFormat, DXGI_FORMAT, PixelFormat> cases[] = {
+        { PF_A8R8G8B8, DXGI_FORMAT_B8G8R8A8_UNORM, PF_A8R8G8B8 },
+        { PF_R8G8B8A8, DXGI_FORMAT_R8G8B8A8_UNORM, PF_A8B8G8R8 },
+        { PF_R8G8B8, DXGI_FORMAT_R8G8B8A8_UNORM, PF_A8B8G8R8 },
+        { PF_FLOAT32_RGB, DXGI_FORMAT_R32G32B32A32_FLOAT, PF_FLOAT32_RGBA },
+        { PF_A2B10G10R10, DXGI_FORMAT_R10G10B10A2_UNORM, PF_A2B10G10R10 },
+        { PF_DXT2, DXGI_FORMAT_BC2_UNORM, PF_DXT3 }, { PF_DXT4, DXGI_FORMAT_BC3_UNORM, PF_DXT5 } };
+    for ( const auto& [asked, card, back] : cases )
+    {
+        EXPECT_EQ( ToDxgiFormat( GetClosestSupportedPixelFormat( asked ) ), card );
+        EXPECT_EQ( ToPixelFormat( card ), back );
+    }
+    for ( int number = 1; number < PF_COUNT; ++number )
+    {
+        const PixelFormat made = GetClosestSupportedPixelFormat( PixelFormat( number ) );
+        const TextureLayout layout{ .format = ToDxgiFormat( made ), .width = 12, .height = 8 };
+        EXPECT_EQ( layout.GetBytes(), PixelUtil::getMemorySize( 12, 8, 1, made ) ) << PixelUtil::getFormatName( made );
+    }
+}
+
+TEST_F( TextureFile, TakesDdsFilesOfEveryKindWholeOrNotAtAll )
+{
+    constexpr std::uint32_t cRgba = DXGI_FORMAT_R8G8B8A8_UNORM;
+    const std::tuple<Dds, Ogre::TextureType, std::uint32_t, std::size_t> cases[] = {
+        { { "DXT1", 8, 8, 4 }, Ogre::TEX_TYPE_2D, 1, 32 + 3 * 8 },
+        { { "DXT5", 6, 2, 0 }, Ogre::TEX_TYPE_2D, 1, 32 },
+        { { "DXT1", 4, 4, 1, 0, 0xFE00 }, Ogre::TEX_TYPE_CUBE_MAP, 6, 48 },
+        { { "DX10", 2, 2, 2, 0, 0, { cRgba, 3, 0, 6 } }, Ogre::TEX_TYPE_2D_ARRAY, 6, 6 * 20 },
+        { { "DX10", 1, 1, 1, 0, 0, { cRgba, 3, 4, 2 } }, Ogre::TEX_TYPE_CUBE_MAP, 12, 48 },
+        { { "DX10", 2, 2, 2, 2, 0, { cRgba, 4, 0, 1 } }, Ogre::TEX_TYPE_3D, 1, 36 },
+        { { "DX10", 4, 1, 1, 0, 0, { cRgba, 2, 0, 1 } }, Ogre::TEX_TYPE_1D, 1, 16 } };
+    for ( const auto& [dds, type, layers, size] : cases )
+    {
+        files["named.png"] = dds.GetBytes( size );
+        const TextureLevels texture = Read( "named.png" );
+        EXPECT_EQ( texture.type, type );
+        EXPECT_EQ( texture.layers, layers );
+        EXPECT_EQ( texture.Get( layers - 1, texture.levels - 1 ).back(), size - 1 );
+
+        files["short.dds"] = dds.GetBytes( size - 1 );
+        EXPECT_TRUE( IsMadeInCode( Read( "short.dds" ) ) );
+        EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: The texture 'short.dds' cannot be read: it is cut off" } );
+    }
+}
+
+TEST_F( TextureFile, SurvivesDamagedHeaders )
+{
+    std::mt19937 random( 1 );
+    const std::string whole = Dds{ "DX10", 4, 4, 3, 0, 0, { DXGI_FORMAT_R8_UNORM, 3, 0, 2 } }.GetBytes( 42 );
+    for ( int round = 0; round < 150; ++round )
+    {
+        std::string& bytes = files["a.dds"] = whole;
+        for ( const std::size_t word : { 2, 3, 4, 6, 7, 32, 33, 34, 35 } )
+            if ( random() % 6 == 0 )
+                bytes[word * 4 + random() % 4] = char( random() );
+        const TextureLevels texture = Read( "a.dds" );
+        EXPECT_TRUE( texture.IsPossible() );
+        EXPECT_EQ( texture.bytes.size(), texture.GetBytes() );
+        EXPECT_EQ( reports.TakeAssertions().size(), IsMadeInCode( texture ) );
+    }
+}
+
+TEST_F( TextureFile, GivesPicturesTheirSmallerLevels )
+{
+    files = { { "wall.png", MakePng( 300, 200 ) }, { "line.png", MakePng( 1, 16 ) } };
+    const TextureLevels wall = Read( "wall.png" );
+    ASSERT_EQ( wall.levels, 7u );
+    EXPECT_EQ( wall.GetLevel( 6 ).width, 4u );
+    EXPECT_THAT( std::vector( wall.bytes.begin(), wall.bytes.begin() + 4 ), ElementsAre( 255, 0, 0, 255 ) );
+    EXPECT_NEAR( wall.Get( 0, 1 )[40], 127, 1 );
+    EXPECT_EQ( Read( "line.png" ).levels, 1u );
+}
+
+TEST_F( TextureFile, MakesCubesOfSixPictures )
+{
+    int face = 0;
+    for ( const std::string suffix : { "_rt", "_lf", "_up", "_dn", "_fr", "_bk" } )
+        files["v1.0/sky" + suffix] = MakePng( 4, 4, float( face++ ) / 5 );
+    const TextureLevels sky = Read( "v1.0/sky", Ogre::TEX_TYPE_CUBE_MAP );
+    for ( face = 0; face < 6; ++face )
+        EXPECT_NEAR( sky.Get( face, 0 )[0], face * 51, 1 );
+
+    files["v1.0/sky_up"] = MakePng( 2, 2 );
+    const TextureLevels broken = Read( "v1.0/sky", Ogre::TEX_TYPE_CUBE_MAP );
+    EXPECT_TRUE( IsMadeInCode( broken ) );
+    EXPECT_EQ( broken.layers, 6u );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "'v1.0/sky_up'" ) ) );
+}
+
+TEST_F( TextureFile, ShowsTheErrorTextureForWhatIsMissingOrBroken )
+{
+    files = { { cErrorTexture, Dds{ "DXT1", 4, 4, 1 }.GetBytes( 8 ) }, { "empty.png", "" },
+        { "text.png", "no picture at all" }, { "text.dds", "no picture at all" },
+        { "half.png", MakePng( 64, 64 ).substr( 0, 60 ) }, { "wide.png", MakePng( 20000, 2 ) } };
+    for ( const char* name : { "missing.png", "empty.png", "text.png", "text.dds", "half.png", "wide.png" } )
+    {
+        EXPECT_EQ( Read( name ).format, DXGI_FORMAT_BC1_UNORM ) << name;
+        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( name ) ) );
+    }
+}
