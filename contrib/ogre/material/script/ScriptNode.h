@@ -1,0 +1,59 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include <vorl/report/Message.h>
+
+namespace Vorl
+{
+
+/// What can be wrong in a script.
+enum class ScriptError
+{
+    StringExpected,
+    NumberExpected,
+    FewerParametersExpected,
+    ObjectNameExpected,
+    ObjectAllocation,
+    InvalidParameters,
+    UnexpectedToken,
+    UnsupportedByRenderSystem,
+    NonExistingObject
+};
+
+/// "file(line): kind: message", or without the message where there is none.
+std::string FormatScriptError(
+    std::string_view file, unsigned line, std::string_view kind, std::string_view message );
+
+/// A block or a property of a script, with bases and variables worked in. It never changes, so any thread may read it.
+struct ScriptNode
+{
+    std::string word; ///< "material", "depth_write"
+    std::string name; ///< of a block
+    std::vector<std::string> values;
+    std::vector<ScriptNode> children;
+    bool isBlock = false;
+    std::string file;
+    unsigned line = 0;
+
+    /// With a blank between each two.
+    std::string JoinValues() const;
+
+    /// Reports one line with its place.
+    template<class... Parts>
+    void Report( ScriptError error, const Parts&... parts ) const
+    {
+        ReportText( error, Message( parts... ).View() );
+    }
+
+    void ReportUnknown() const
+    {
+        Report( ScriptError::UnexpectedToken, "token \"", word, "\" is not recognized" );
+    }
+
+private:
+    void ReportText( ScriptError error, std::string_view message ) const;
+};
+
+} // namespace Vorl

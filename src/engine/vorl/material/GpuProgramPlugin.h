@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vorl/material/GpuProgram.h>
+#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ResourcePlugin.h>
+
+namespace Vorl
+{
+
+struct ProgramDeclaration;
+struct ScriptNode;
+
+/// Keeps the programs and the shared sets that scripts declare. It has no files of its own: MaterialPlugin reads the
+/// scripts and hands it their blocks.
+class GpuProgramPlugin final : public ResourcePluginOf<GpuProgram>
+{
+public:
+    /// Takes a block if it declares a program or a set, in place of an earlier one of its name. The set is there at
+    /// once; the program is translated when it is loaded.
+    bool Declare( const SharedPtr<const ScriptNode>& block );
+
+    /// Null when there is no such set.
+    SharedPtr<SharedParameters> FindSharedParameters( StringHash name ) const;
+
+private:
+    class Host;
+
+    void OnStart( ResourceManager& manager, Vfs& vfs ) override;
+    void OnShutdown() override;
+
+    void OnFilesChanged( VfsNames paths ) override { m_watch.OnFilesChanged( paths ); }
+
+    bool Prepare( GpuProgram& program, MemoryStream& ) override;
+    void DeclareSet( const ScriptNode& block );
+    void Compile( GpuProgram& program, const ProgramDeclaration& declaration );
+    void ChooseDelegate( GpuProgram& program, const ProgramDeclaration& declaration );
+
+    ResourceManager* m_manager = nullptr;
+    ReloadWatch m_watch{ GetTypeHash<GpuProgram>() };
+    mutable std::mutex m_mutex; ///< guards the two tables
+    UnorderedMap<StringHash, SharedPtr<const ScriptNode>> m_blocks;
+    UnorderedMap<StringHash, SharedPtr<SharedParameters>> m_sets;
+};
+
+/// The shared set of a name in the application's resource manager; null when there is none.
+SharedPtr<SharedParameters> FindSharedParameters( StringHash name );
+
+} // namespace Vorl

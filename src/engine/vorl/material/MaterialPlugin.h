@@ -1,0 +1,54 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include <vorl/material/Material.h>
+#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ResourcePlugin.h>
+
+namespace Vorl
+{
+
+class GpuProgramPlugin;
+class TexturePlugin;
+struct ScriptNode;
+
+/// Reads the scripts, ".material" and ".program" files, as soon as they are known, so that every name in them is. A
+/// material is translated when it is loaded, and again when anything that it is made of changes.
+class MaterialPlugin final : public ResourcePluginOf<Material>
+{
+public:
+    MaterialPlugin();
+
+private:
+    class Builder;
+
+    using Block = SharedPtr<const ScriptNode>;
+    using Blocks = std::map<std::string, Block, std::less<>>;
+
+    void OnStart( ResourceManager& manager, Vfs& vfs ) override;
+    void OnShutdown() override;
+    void OnFilesChanged( VfsNames paths ) override;
+    Optional<Vector<UtfString>> ListResources( UtfStringView path, MemoryStream& file ) override;
+    bool Prepare( Material& material, MemoryStream& ) override;
+
+    /// Answers the materials of a script, and hands on its programs and sets. Throws when it cannot be read.
+    Blocks ReadScript( const std::string& path, const std::string& text );
+    void Declare( const Block& block );
+    Block FindBlock( UtfStringView name );
+
+    ResourceManager* m_manager = nullptr;
+    Vfs* m_vfs = nullptr;
+    GpuProgramPlugin* m_programs = nullptr;
+    TexturePlugin* m_textures = nullptr;
+    ReloadWatch m_watch{ GetTypeHash<Material>() };
+    bool m_isReadingImporters = false; ///< of the file system's thread
+    Block m_errorBlock;                ///< of the thread that prepares that material
+
+    std::mutex m_mutex;                                       ///< guards the two tables
+    std::map<std::string, Blocks> m_scripts;                  ///< the materials, by file and name
+    std::map<std::string, std::set<std::string>> m_importers; ///< by the file that they import
+};
+
+} // namespace Vorl
