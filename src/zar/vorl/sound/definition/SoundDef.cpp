@@ -1,0 +1,108 @@
+#include <vorl/sound/definition/SoundDef.h>
+
+#include <mutex>
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/io/Path.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/serialization/TextForms.h>
+#include <vorl/sound/detail/PickOther.h>
+#include <vorl/sound/detail/SoundLog.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// Each value under its name: `synth_parameters { latency 0.5 }`.
+bool SerializeParameters( SerializationArchive& archive, PTree& parameters, const char* name )
+{
+    if ( !archive.IsText() )
+    {
+        archive.Serialize( name, parameters );
+        return true;
+    }
+    const bool isThere = archive.BeginValue( name );
+    if ( !archive.IsLoading() )
+        for ( const auto& [key, node] : parameters )
+        {
+            UtfString value = node.GetValue();
+            archive.SerializeString( key.c_str(), value );
+        }
+    else if ( isThere )
+        while ( const char* key = archive.NextChildName() )
+        {
+            UtfString value;
+            archive.SerializeString( key, value );
+            parameters.Put( key, value );
+        }
+    archive.EndValue( name );
+    return true;
+}
+
+} // namespace
+
+static const bool s_filed = FileTypes<SoundDef, SoundGroupDef, PlaylistDef>();
+
+bool SoundDef::AddEntry( UtfStringView file )
+{
+    UtfString path = ToNativePath( file );
+    if ( std::ranges::find( sampleFiles, path ) != sampleFiles.end() )
+    {
+        SoundLog( "Warning: duplicated entry: \"", file, "\" in sound: ", name.GetString() );
+        return false;
+    }
+    sampleFiles.push_back( std::move( path ) );
+    return true;
+}
+
+const UtfString& SoundDef::PickEntry() const
+{
+    static const UtfString s_none;
+    if ( sampleFiles.size() < 2 )
+        return sampleFiles.empty() ? s_none : sampleFiles.front();
+
+    static std::mutex s_mutex;
+    static UnorderedMap<IdString, std::size_t> s_lastPicks;
+    const std::lock_guard lock( s_mutex );
+    std::size_t& pick = s_lastPicks.emplace( name, sampleFiles.size() ).first->second;
+    pick = PickOther( sampleFiles.size(), pick );
+    return sampleFiles[pick];
+}
+
+void SoundDef::Describe( TypeBuilder<SoundDef>& type )
+{
+    type.Field( "name", &SoundDef::name );
+    type.Field( "group", &SoundDef::group );
+    type.Field( "volume", &SoundDef::volume );
+    type.Field( "stop_mode", &SoundDef::stopMode );
+    type.Field( "looped", &SoundDef::looped );
+    type.Field( "streamed", &SoundDef::streamed );
+    type.Field( "pitch", &SoundDef::pitch );
+    type.Field( "pitch_variation", &SoundDef::pitchVariation );
+    type.Field( "reference_distance", &SoundDef::referenceDistance );
+    type.Field( "roll_off_factor", &SoundDef::rollOffFactor );
+    type.Field( "frames_per_buffer", &SoundDef::framesPerBuffer );
+    type.Field( "limit_period", &SoundDef::limitPeriod );
+    type.Field( "maximum_instance_count", &SoundDef::maximumInstanceCount );
+    type.Field( "second_files", &SoundDef::secondFiles ).Serializer<&SerializeStringList>();
+    type.Field( "sample_files", &SoundDef::sampleFiles ).Serializer<&SerializeStringList>();
+    type.Field( "sound_machine_value", &SoundDef::soundMachineValue );
+    type.Field( "synth_model_name", &SoundDef::synthModelName );
+    type.Field( "synth_parameters", &SoundDef::synthParameters ).Serializer<&SerializeParameters>();
+}
+
+void SoundGroupDef::Describe( TypeBuilder<SoundGroupDef>& type )
+{
+    type.Field( "maximum_instance_count", &SoundGroupDef::maximumInstanceCount );
+    type.Field( "submix", &SoundGroupDef::submix );
+}
+
+void PlaylistDef::Describe( TypeBuilder<PlaylistDef>& type )
+{
+    type.Field( "tracks", &PlaylistDef::tracks ).Serializer<&SerializeStringList>();
+    type.Field( "volume", &PlaylistDef::volume );
+}
+
+} // namespace Vorl

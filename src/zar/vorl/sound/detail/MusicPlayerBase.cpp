@@ -1,0 +1,151 @@
+#include <vorl/sound/detail/MusicPlayerBase.h>
+
+#include <vorl/base/EraseIf.h>
+#include <vorl/sound/detail/SoundLog.h>
+
+namespace Vorl
+{
+
+constexpr float cStopFadeTime = 2;
+
+void MusicPlayerBase::SelectPlaylist( UtfString name, float fadeTime )
+{
+    SoundLog( "SelectPlaylist( ", name, " )" );
+    SoundLog( "  fadeTime = ", fadeTime );
+    if ( IsFading() )
+        m_pendingPlaylist = std::move( name );
+    else if ( m_state != State::Playing )
+    {
+        m_pendingPlaylist.clear();
+        m_currentPlaylist = name;
+        PlayPlaylist( name );
+    }
+    else if ( name != m_currentPlaylist )
+    {
+        m_fadeTimeLeft = std::max( 0.0f, fadeTime );
+        m_pendingPlaylist = std::move( name );
+        HandleInput( Input::FadeOutAndSwitch );
+    }
+}
+
+void MusicPlayerBase::HandleInput( Input input )
+{
+    switch ( input )
+    {
+    case Input::Play:
+        return HandlePlay();
+    case Input::FadeFinished:
+        return HandleInput( IsFading() ? Input::StopNow : Input::FadeOutAndStop );
+    case Input::StopNow:
+        if ( m_state == State::Playing )
+            BeginFade( State::FadingToStop ); // notes the volume that is to come back
+        if ( IsFading() )
+        {
+            Pause();
+            m_state = State::Stopped;
+            SetVolume( GetRestingVolume() );
+        }
+        return;
+    case Input::FadeOutAndStop:
+        if ( m_state == State::Playing )
+            m_fadeTimeLeft = cStopFadeTime;
+        return BeginFade( State::FadingToStop );
+    case Input::FadeOutAndSwitch:
+        if ( m_state == State::Stopped )
+            VORL_ASSERT( false );
+        return BeginFade( State::FadingToSwitch );
+    }
+    VORL_ASSERT( !"Wrong input!" );
+}
+
+void MusicPlayerBase::BeginFade( State state )
+{
+    if ( m_state == State::Playing )
+    {
+        m_fadeTime = m_fadeTimeLeft;
+        if ( !m_ducked )
+            m_savedVolume = GetVolume();
+    }
+    if ( m_state == State::Playing || IsFading() )
+        m_state = state;
+}
+
+void MusicPlayerBase::HandlePlay()
+{
+    if ( m_state == State::FadingToStop && !m_pendingPlaylist.empty() )
+        m_state = State::FadingToSwitch;
+    else if ( m_state == State::FadingToStop )
+    {
+        SetVolume( GetRestingVolume() );
+        m_state = State::Playing;
+    }
+    else if ( m_state == State::FadingToSwitch && m_fadeTimeLeft <= 0 )
+    {
+        SwitchToPending();
+        SetVolume( GetRestingVolume() );
+        // Should no track begin, the fade is over all the same.
+        m_state = State::NothingSelected;
+        Play();
+    }
+    else if ( m_state == State::Stopped || m_state == State::NothingSelected )
+    {
+        SwitchToPending();
+        m_state = State::NothingSelected;
+        Play();
+    }
+}
+
+void MusicPlayerBase::SwitchToPending()
+{
+    // A listener may select yet another.
+    while ( !m_pendingPlaylist.empty() )
+    {
+        m_currentPlaylist = std::exchange( m_pendingPlaylist, {} );
+        PlayPlaylist( UtfString( m_currentPlaylist ) );
+        if ( m_pendingPlaylist == m_currentPlaylist )
+            m_pendingPlaylist.clear();
+    }
+}
+
+void MusicPlayerBase::Update( float seconds )
+{
+    if ( !IsFading() )
+        return;
+    if ( m_state == State::FadingToSwitch && m_fadeTimeLeft <= 0 )
+        return HandlePlay();
+    m_fadeTimeLeft = std::max( m_fadeTimeLeft - seconds, 0.0f );
+    if ( m_state == State::FadingToStop && m_fadeTimeLeft == 0 )
+        HandleInput( Input::FadeFinished );
+    else
+        SetVolume( GetRestingVolume() * std::min( m_fadeTimeLeft / m_fadeTime, 1.0f ) );
+}
+
+void MusicPlayerBase::Duck()
+{
+    if ( std::exchange( m_ducked, true ) || IsFading() )
+        return;
+    m_savedVolume = GetVolume();
+    SetVolume( GetRestingVolume() );
+}
+
+void MusicPlayerBase::Unduck()
+{
+    if ( std::exchange( m_ducked, false ) && !IsFading() && GetVolume() == m_duckVolume )
+        SetVolume( m_savedVolume );
+}
+
+void MusicPlayerBase::RemoveListener( MusicPlayerListener* listener )
+{
+    EraseIf( m_listeners, [listener]( const MusicPlayerListener* other ) { return other == listener; } );
+}
+
+UtfString MusicPlayerBase::Remap( UtfString name ) const
+{
+    const auto listeners = m_listeners;
+    for ( MusicPlayerListener* listener : listeners )
+        if ( std::ranges::find( m_listeners, listener ) != m_listeners.end() )
+            name = listener->RemapPlaylist( name );
+    return name;
+}
+
+} // namespace Vorl

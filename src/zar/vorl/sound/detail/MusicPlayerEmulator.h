@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vorl/sound/detail/MusicPlayerBase.h>
+
+namespace Vorl
+{
+
+class AudioAbstract;
+class AudioManager;
+class AudioSource;
+
+/// The music player that streams its tracks like any other sound. When the next track cannot be opened, it is silent
+/// until the next request.
+class MusicPlayerEmulator final : public MusicPlayerBase
+{
+public:
+    MusicPlayerEmulator( AudioManager& manager, AudioAbstract& audio )
+        : m_manager( &manager )
+        , m_audio( &audio )
+    {
+    }
+
+    ~MusicPlayerEmulator() override { Detach(); }
+
+    void SetVolume( float volume ) override;
+    float GetVolume() const override;
+    UtfString GetStatusText() const override;
+    void Update( float seconds ) override;
+    void Detach() override;
+
+private:
+    void Play() override;
+    void Pause() override;
+    void PlayPlaylist( const UtfString& name ) override;
+
+    void StartNextTrack();
+    void StopTrack();
+    void OnTrackEnded( const AudioSource& source );
+
+    AudioManager* m_manager; ///< both are null after Detach
+    AudioAbstract* m_audio;
+    SharedPtr<AudioSource> m_track;
+    UtfString m_playlistName; ///< as the listeners have remapped it
+    UtfString m_trackName;
+    std::uint32_t m_requests = 0;
+    bool m_needsTrack = false;
+};
+
+} // namespace Vorl

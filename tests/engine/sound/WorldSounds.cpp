@@ -1,0 +1,285 @@
+#include <zar/sound/SoundTest.h>
+
+#include <vorl/component/SoundEvents.h>
+#include <vorl/concurrent/Executor.h>
+#include <vorl/reflection/TypeRegistrar.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/serialization/TextSerializer.h>
+#include <vorl/sound/IsAudibleSystem.h>
+#include <vorl/sound/MixModifiers.h>
+#include <vorl/sound/MusicPlayerAbstract.h>
+#include <vorl/sound/PlaySoundByName.h>
+#include <vorl/sound/SoundComponents.h>
+#include <vorl/sound/SoundResources.h>
+#include <vorl/sound/SoundSystem.h>
+#include <vorl/sound/SoundVariables.h>
+#include <vorl/sound/detail/AudioBuffer.h>
+#include <vorl/world/TransformComponent.h>
+
+using namespace Vorl;
+using testing::ElementsAre;
+
+namespace
+{
+
+/// A world with ears at its origin. The resource manager is the process's own: each test needs names of its own.
+struct WorldSounds : SoundTest
+{
+    ~WorldSounds() override
+    {
+        ResourceManager::Instance()->Shutdown();
+        g_soundMaxDistance.ResetToDefault();
+        g_soundPrintStats.ResetToDefault();
+    }
+
+    /// A definition with one sample, whose file is written unless it is empty.
+    void WriteSound( const std::string& name, const std::string& bytes, const std::string& keys = "",
+        const char* extension = ".wav" )
+    {
+        if ( !bytes.empty() )
+            Write( name + extension, bytes );
+        Write( name + ".sound",
+            "SoundDefResource\n{\nsample_files\n{\n\"" + name + extension + "\"\n}\n" + keys + "\n}\n" );
+    }
+
+    void WritePlaylist( const std::string& name, const std::string& track )
+    {
+        Write( name + ".playlist", "MusicPlaylist\n{\nvolume 0.5\ntracks\n{\n\"" + track + "\"\n}\n}\n" );
+    }
+
+    void Begin()
+    {
+        GetTypeRegistrar().RunAll( GetTypeRegistry() );
+        Open();
+        ResourceManager::Instance()->Initialize( &vfs );
+        world.emplace();
+        world->AddSystem<IsAudibleSystem>();
+        world->AddSystem<SoundSystem>();
+        ears = Add( EarsComponent(), {} );
+        onFrame = [this] { world->Update( 0.01f, GetInlineExecutor() ); };
+    }
+
+    template<class Component>
+    Entity Add( Component component, const Math::Vector3& position )
+    {
+        const Entity ent = world->CreateEntity();
+        world->AddComponent( ent, std::move( component ) );
+        world->AddComponent<TransformComponent>( ent );
+        Move( ent, position );
+        return ent;
+    }
+
+    void Move( Entity ent, const Math::Vector3& position )
+    {
+        world->GetComponent<TransformComponent>( ent )->local.position = position;
+        world->UpdateWorldTransform( ent );
+    }
+
+    /// What is heard once a change has reached the speakers.
+    Heard Settle( int frames = 2 )
+    {
+        Run( 4 );
+        return Run( frames );
+    }
+
+    std::optional<World> world;
+    Entity ears;
+};
+
+static_assert( StringHash::CalcHash( GetTypeName<MusicPlaylist>() ) == 0xF7F8BB4A );
+
+TEST_F( WorldSounds, AClickIsPlayedByItsNameOrThatOfItsGroup )
+{
+    WriteSound( "click", MakeWav( { 1000, 2000 } ), "streamed 0\nvolume 0.5\ngroup \"clicks\"" );
+    Write( "clicks.sound_group", "SoundGroupResource\n{\nmaximum_instance_count 1\nsubmix \"event\"\n}\n" );
+    Begin();
+    audio->SetSubmixVolume( "event", 0.5f );
+    for ( const char* name : { "click", "clicks" } )
+    {
+        PlaySoundByName( name );
+        PlaySoundByName( name );
+        EXPECT_THAT( Run( 3 ).GetSounding(), ElementsAre( 250, 500 ) ) << name;
+    }
+    EXPECT_EQ( PlaySoundByName( "clack" ), 0u );
+}
+
+TEST_F( WorldSounds, AnEnginePassesTheEarsFromLeftToRight )
+{
+    WriteSound( "engine", MakeWav( Tone( 200, 4410, 44100 ), 1, 44100 ),
+        "looped 1\npitch 1.5\nreference_distance 10" );
+    Begin();
+    const Entity car = Add( SoundComponent{ "engine" }, {} );
+    const std::tuple<Math::Vector3, float, float> way[] = { { { 0, 0, -19.5f }, 0.256f, 0 },
+        { { 0, 0, -10 }, 0.5f, 0 }, { { 10, 0, 0 }, 0.25f, 0.25f }, { { 0, 0, 3 }, 0.125f, 0.375f },
+        { { 0, 0, 10 }, 0, 0.5f } };
+    for ( const auto& [position, left, right] : way )
+    {
+        Move( car, position );
+        const Heard heard = Settle( 10 );
+        EXPECT_NEAR( heard.GetLeft(), left, 0.005f );
+        EXPECT_NEAR( heard.GetRight(), right, 0.005f );
+        if ( left > 0 )
+        {
+            EXPECT_NEAR( heard.GetHertz(), 300, 6 );
+        }
+    }
+
+    world->GetComponent<TransformComponent>( ears )->world.orientation = { 0, 0, 1, 0 };
+    EXPECT_NEAR( Settle().GetLeft(), 0.5f, 0.005f );
+    world->GetComponent<EarsComponent>( ears )->alwaysForward = true;
+    g_soundPrintStats.SetValue( true );
+    EXPECT_NEAR( Settle().GetRight(), 0.5f, 0.005f );
+    EXPECT_THAT( reports.TakeLines(), Has( "engine (0.0; 0.0; 10.0) dist 10.0 volume 1.000 (0.0dB) matrix[] "
+                                           "= { 0.000 1.000 } * 1.00 (0.0dB)" ) );
+    world.reset();
+    onFrame = nullptr;
+    EXPECT_EQ( Settle().GetRight(), 0 );
+}
+
+TEST_F( WorldSounds, OnlyTheLoopComesBackAfterDistanceOrLoading )
+{
+    const char* keys = "streamed 0\nreference_distance 100\n";
+    WriteSound( "ignite", MakeWav( { 100 } ), keys );
+    WriteSound( "burn", MakeWav( Samples( 10, 1 ) ), keys + std::string( "looped 1" ) );
+    WriteSound( "hiss", MakeWav( { 200 } ), keys );
+    Begin();
+    g_soundMaxDistance.SetValue( 50 );
+    const auto hear = [&] { return std::lround( Run( 4 ).GetLeft() * 32768 ); };
+    const Entity fire = Add( SoundComponent{ "burn", "ignite", "hiss" }, { 0, 0, -10 } );
+    EXPECT_EQ( hear(), 101 );
+    EXPECT_TRUE( world->GetComponent<const IsAudibleComponent>( fire ) );
+
+    Move( fire, { 0, 0, -60 } );
+    EXPECT_EQ( Settle().GetLeft(), 0 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+    Move( fire, { 0, 0, -10 } );
+    EXPECT_EQ( hear(), 1 );
+
+    PTree saved;
+    TextSerializer writer( saved, TextSerializer::Mode::Writing );
+    ASSERT_TRUE( world->Save( writer ) );
+    TextSerializer reader( saved );
+    ASSERT_TRUE( world->Load( reader ) );
+    EXPECT_EQ( hear(), 1 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
+
+    world->RemoveEntity( fire );
+    EXPECT_EQ( hear(), 200 );
+    EXPECT_EQ( hear(), 0 );
+}
+
+TEST_F( WorldSounds, APulsarIsAnnouncedAndSteered )
+{
+    struct Listener final : SelfAware<Listener, System>
+    {
+        void Init( World& ) override
+        {
+            Subscribe<SoundSynthesizedCreatedEvent>( [this]( const SoundSynthesizedCreatedEvent& event )
+                { announced.push_back( event.soundEntity ); } );
+        }
+
+        std::vector<Entity> announced;
+    };
+
+    WriteSound( "beacon", MakeWav( { 100 } ),
+        "synth_model_name \"pulsar\"\nframes_per_buffer 1500\nsynth_parameters\n{\nlatency 0.125\n}" );
+    Begin();
+    const Listener& listener = world->AddSystem<Listener>();
+    const Entity beacon = Add( SoundComponent{ .name = "beacon", .is_spacial = false }, { 999, 0, 0 } );
+    const auto hearGap = [&]
+    {
+        Run( 10 );
+        const std::vector<std::size_t> onsets = Run( 30 ).GetOnsets();
+        return onsets.size() < 2 ? 0 : onsets[1] - onsets[0];
+    };
+    EXPECT_EQ( hearGap(), 6000u );
+    world->GetComponent<SoundComponent>( beacon )->synth_model = { { { "latency", 0.0625f } }, true };
+    EXPECT_EQ( hearGap(), 3000u );
+    world->SendEvent( UpdateSynthesizerParamCmd{ "beacon", "stop", 1 } );
+    EXPECT_EQ( hearGap(), 0u );
+    EXPECT_THAT( listener.announced, ElementsAre( beacon ) );
+}
+
+TEST_F( WorldSounds, ACommandPlaysThroughItsOwnCallback )
+{
+    struct Ticks final : AudioBufferCallbackAbstract
+    {
+        bool FillBuffer( AudioBuffer& buffer, AudioSource& ) override
+        {
+            buffer.FillWithSilence();
+            buffer.SetSample( buffer.GetFrameCount() - 1, float( ++count ) / 32768 );
+            return count < 3;
+        }
+
+        int count = 0;
+    };
+
+    Write( "ticks.sound", "SoundDefResource\n{\nframes_per_buffer 1000\n}\n" );
+    Begin();
+    world->SendEvent( CreateSynthesizerCmd{ "ticks", MakeShared<Ticks>() } );
+    EXPECT_THAT( Run( 15 ).GetSounding(), ElementsAre( 1, 2, 3 ) );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+}
+
+TEST_F( WorldSounds, MusicChangesItsPlaylistWhileAModifierLowersIt )
+{
+    Write( "calm.ogg", MakeOgg( Tone( 400, cRate ), 2 ) );
+    Write( "wild.wav", MakeWav( Tone( 1000, cRate ) ) );
+    WritePlaylist( "calm", "calm.ogg" );
+    WritePlaylist( "wild", "wild.wav" );
+    Begin();
+    const auto expect = [&]( double hertz, float level )
+    {
+        const Heard heard = Settle( 10 );
+        EXPECT_NEAR( heard.GetHertz(), hertz, 6 );
+        EXPECT_NEAR( heard.GetRight(), level, level / 15 );
+    };
+    library->GetMusicPlayer()->SetVolume( 0.8f );
+    library->GetMusicPlayer()->SelectPlaylist( "calm", 0 );
+    expect( 400, 0.2f );
+    const std::uint64_t speech = library->StartMixModifier(
+        MakeShared<MixModifierDef>( "speech", Map<UtfString, float>{ { "music", 0.5f } } ), 0 );
+    expect( 400, 0.1f );
+
+    library->GetMusicPlayer()->SelectPlaylist( "wild", 0.4f );
+    Run( 20 );
+    EXPECT_NEAR( Run( 1 ).GetRight(), 0.05f, 0.005f );
+    Run( 20 );
+    expect( 1000, 0.1f );
+    library->StopMixModifier( speech, 0 );
+    expect( 1000, 0.2f );
+}
+
+TEST_F( WorldSounds, BrokenFilesAreReportedAndTheRestPlaysOn )
+{
+    WriteSound( "drone", MakeWav( Samples( 10, 1 ) ), "looped 1" );
+    WriteSound( "cut", MakeWav( Samples( 1000, 10 ) ).substr( 0, 50 ) );
+    WriteSound( "prose", std::string( 300, 'a' ), "", ".ogg" );
+    WriteSound( "huge",
+        Riff( Chunk( "fmt ", Format() ) + "data" + Bytes( 0xFFFFFFF0u ) + Bytes( Samples{ 20 } ) ),
+        "streamed 0" );
+    WriteSound( "flat", MakeWav( { 30 } ), "roll_off_factor 0" );
+    WritePlaylist( "lost", "nowhere.wav" );
+    Begin();
+    PlaySoundByName( "drone" );
+    Run( 2 );
+    library->GetMusicPlayer()->SelectPlaylist( "lost", 0 );
+    const std::pair<const char*, int> sums[] = {
+        { "cut", 30 }, { "prose", 0 }, { "prose", 0 }, { "huge", 20 }, { "flat", 0 } };
+    for ( const auto& [name, sum] : sums )
+    {
+        PlaySoundByName( name );
+        int heard = 0;
+        for ( const std::int16_t sample : Run( 4 ).GetSounding() )
+            heard += sample;
+        EXPECT_EQ( heard, 4 * 480 + sum ) << name;
+    }
+    EXPECT_THAT( reports.TakeLines(),
+        testing::AllOf( Has( "shorter than its header says: cut.wav" ),
+            Has( "shorter than its header says: huge.wav" ), Has( "Error: Unable to open: prose.ogg" ),
+            Has( "Error: Unable to open: nowhere.wav" ) ) );
+    EXPECT_THAT(
+        reports.TakeAssertions(), testing::AllOf( Has( "openCallbackRet == 0" ), Has( "roll_off_factor" ) ) );
+}
+
+} // namespace

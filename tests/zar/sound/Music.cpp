@@ -1,0 +1,129 @@
+#include "SoundTest.h"
+
+#include <map>
+
+#include <vorl/sound/MusicPlayerAbstract.h>
+
+using namespace Vorl;
+
+namespace
+{
+
+const std::map<UtfStringView, PlaylistDef> g_playlists = {
+    { "pair", { { "1.wav", "2.wav" } } },
+    { "long", { { "long.wav" }, 0.5f } },
+    { "broken", { { "missing.wav" } } },
+};
+
+const bool s_filed = FilePlaylistFinder( []( UtfStringView name ) -> SharedPtr<const PlaylistDef>
+    { return g_playlists.contains( name ) ? MakeShared<PlaylistDef>( g_playlists.at( name ) ) : nullptr; } );
+
+struct Music : SoundTest
+{
+    Music()
+    {
+        Write( "1.wav", MakeWav( { 1 } ) );
+        Write( "2.wav", MakeWav( { 2 } ) );
+        Write( "long.wav", MakeWav( Samples( cRate, 16384 ) ) );
+        Open();
+        player = library->GetMusicPlayer();
+    }
+
+    MusicPlayerAbstract* player;
+};
+
+TEST_F( Music, TwoTracksTakeTurns )
+{
+    player->SelectPlaylist( "pair", 0 );
+    const Samples heard = Run( 30 ).GetSounding();
+    EXPECT_GT( heard.size(), 5u );
+    EXPECT_EQ( std::ranges::adjacent_find( heard ), heard.end() );
+}
+
+TEST_F( Music, AFadeOfAnyLengthBeginsAtThePresentVolume )
+{
+    player->SetVolume( 0.8f );
+    player->SelectPlaylist( "long", 0 );
+    EXPECT_FLOAT_EQ( Run( 3 ).GetLeft(), 0.2f );
+    player->SelectPlaylist( "broken", 4 );
+    player->SelectPlaylist( "pair", 9 );
+    player->Update( 1 );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.6f );
+    EXPECT_EQ( player->GetStatusText(), "PLAYING: long - long.wav -> pair in 3.00 sec.\n" );
+    player->Update( 3 );
+    player->Update( 0 );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.8f );
+    EXPECT_TRUE( player->GetStatusText().View().starts_with( "PLAYING: pair - " ) );
+}
+
+TEST_F( Music, FadedOutItPausesUntilItIsResumed )
+{
+    player->SelectPlaylist( "long", 0 );
+    Run( 3 );
+    player->FadeOut();
+    player->Update( 2 );
+    EXPECT_EQ( Run( 3 ).GetLeft(), 0 );
+    EXPECT_EQ( player->GetVolume(), 1 );
+    player->Resume();
+    EXPECT_EQ( Run( 1 ).GetLeft(), 0.25f );
+}
+
+TEST_F( Music, DuckingGivesBackTheVolumeUnlessAnotherWasSet )
+{
+    player->SelectPlaylist( "long", 0 );
+    Run( 2 );
+    player->Duck();
+    player->SelectPlaylist( "pair", 1 );
+    player->Update( 0.5f );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.1f );
+    player->Update( 0.5f );
+    player->Update( 0 );
+    player->Unduck();
+    EXPECT_EQ( player->GetVolume(), 1 );
+
+    player->Duck();
+    player->SetVolume( 0.5f );
+    player->Unduck();
+    EXPECT_EQ( player->GetVolume(), 0.5f );
+}
+
+TEST_F( Music, AListenerMaySelectAPlaylist )
+{
+    struct Listener final : MusicPlayerListener
+    {
+        UtfString RemapPlaylist( const UtfString& name ) override
+        {
+            if ( name == "broken" )
+                GetSoundLibrary()->GetMusicPlayer()->SelectPlaylist( "pair", 0 );
+            return name == "pair" ? "long" : name;
+        }
+    } listener;
+
+    player->AddListener( &listener );
+    player->SelectPlaylist( "broken", 0 );
+    EXPECT_EQ( Run( 3 ).GetLeft(), 0.25f );
+}
+
+TEST_F( Music, WithoutATrackOrADeviceCallsAreHarmless )
+{
+    player->SelectPlaylist( "unknown", 0 );
+    player->SelectPlaylist( "pair", 0 );
+    Run( 1 );
+    player->SelectPlaylist( "broken", 0 );
+    Run( 3 );
+    player->FadeOut();
+    player->Update( 2 );
+    player->SelectPlaylist( "long", 0 );
+    player->Resume();
+    EXPECT_EQ( Run( 3 ).GetLeft(), 0.25f );
+
+    player->Detach();
+    player->Duck();
+    player->Unduck();
+    player->HandleInput( MusicPlayerAbstract::Input::StopNow );
+    EXPECT_EQ( Run( 1 ).GetLeft(), 0 );
+    EXPECT_EQ( reports.TakeAssertions(),
+        ( Texts{ "Trying to play invalid music playlist: unknown", "m_audio != nullptr" } ) );
+}
+
+} // namespace
