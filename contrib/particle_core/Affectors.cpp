@@ -1,0 +1,81 @@
+#include <contrib/particle_core/Affectors.h>
+
+#include <algorithm>
+
+#include <contrib/particle_core/FileForm.h>
+#include <contrib/particle_core/ParticleTechnique.h>
+
+namespace ParticleCore
+{
+
+static const bool s_filed = Vorl::FileTypes<ForceAffector, ColourAffector, ColourAffector::TimeColour,
+    ScaleAffector, VelocityMatchingAffector>();
+
+void ForceAffector::Describe( Vorl::TypeBuilder<ForceAffector>& type )
+{
+    type.Base<ParticleAffector>();
+    addAttribute( type, "force_vector", &ForceAffector::force );
+}
+
+void ColourAffector::TimeColour::Describe( Vorl::TypeBuilder<TimeColour>& type )
+{
+    addAttribute( type, "on_time", &TimeColour::time );
+    addAttribute( type, "colour", &TimeColour::colour );
+}
+
+void ColourAffector::Describe( Vorl::TypeBuilder<ColourAffector>& type )
+{
+    type.Base<ParticleAffector>();
+    addAttribute( type, "time_colour", &ColourAffector::colours );
+    addAttribute( type, "multiply", &ColourAffector::multiplies );
+}
+
+void ColourAffector::prepare( ParticleTechnique& )
+{
+    std::stable_sort( colours.begin(), colours.end(),
+        []( const TimeColour& a, const TimeColour& b ) { return a.time < b.time; } );
+    m_stretches.clear();
+    if ( colours.empty() )
+        return;
+    m_stretches.push_back( { colours.back().time, colours.back().colour } );
+    for ( std::size_t index = colours.size() - 1; index--; )
+        if ( const TimeColour& from = colours[index], &to = colours[index + 1]; from.time < to.time )
+        {
+            const Colour slope = ( to.colour - from.colour ) * ( 1 / ( to.time - from.time ) );
+            m_stretches.push_back( { from.time, from.colour - slope * from.time, slope } );
+        }
+    m_stretches.push_back( { -INFINITY, colours.front().colour } );
+}
+
+void ScaleAffector::Describe( Vorl::TypeBuilder<ScaleAffector>& type )
+{
+    type.Base<ParticleAffector>();
+    addAttribute( type, "xyz_scale", &ScaleAffector::evenGrowth );
+    addAttribute( type, "x_scale", &ScaleAffector::growth, &Vector3::x );
+    addAttribute( type, "y_scale", &ScaleAffector::growth, &Vector3::y );
+    addAttribute( type, "z_scale", &ScaleAffector::growth, &Vector3::z );
+}
+
+void VelocityMatchingAffector::Describe( Vorl::TypeBuilder<VelocityMatchingAffector>& type )
+{
+    type.Base<ParticleAffector>();
+    addAttribute( type, "radius", &VelocityMatchingAffector::radius );
+}
+
+void VelocityMatchingAffector::affect(
+    ParticleTechnique& technique, Particle& particle, HotRecord& own, float seconds ) const
+{
+    Vector3 sum;
+    float count = 0;
+    for ( const Particle* other : technique.getSpatialHashTable()->getCell( own.position ) )
+        if ( const Vector3 offset = other->hot->position - own.position;
+             other != &particle && !other->expired && Dot( offset, offset ) <= radius * radius )
+        {
+            sum += other->hot->direction;
+            ++count;
+        }
+    if ( count > 0 )
+        own.direction += ( sum / count - own.direction ) * std::min( seconds, 1.0f );
+}
+
+} // namespace ParticleCore

@@ -1,0 +1,159 @@
+#include <contrib/particle_core/ParticleEmitter.h>
+
+#include <algorithm>
+
+#include <contrib/particle_core/FileForm.h>
+#include <contrib/particle_core/ParticleSystem.h>
+
+namespace ParticleCore
+{
+
+using Vorl::RandomFloat;
+using Vorl::Math::Degree;
+
+namespace
+{
+
+constexpr std::size_t cLowCostDirections = 30;
+
+const bool s_filed = Vorl::FileTypes<ParticleEmitter, ParticleEmitter::Emits>();
+
+/// The name stands under the key of its kind.
+bool serializeEmits( Vorl::SerializationArchive& archive, ParticleEmitter::Emits& emits )
+{
+    constexpr Key cKeys[] = {
+        "visual_particle", "technique_particle", "emitter_particle", "affector_particle", "system_particle" };
+    for ( const Key& key : cKeys )
+    {
+        const auto kind = ParticleKind( &key - cKeys );
+        UtfString name = kind == emits.kind && !archive.IsLoading() ? emits.name : UtfString();
+        if ( !archive.IsText() || archive.IsLoading() || !name.empty() )
+            archive.Serialize( key.name, name );
+        if ( !name.empty() )
+            emits = { kind, name };
+    }
+    return true;
+}
+
+} // namespace
+
+void ParticleEmitter::Emits::Describe( Vorl::TypeBuilder<Emits>& type )
+{
+    type.Serializer<&serializeEmits>();
+}
+
+void ParticleEmitter::Describe( Vorl::TypeBuilder<ParticleEmitter>& type )
+{
+    using Emitter = ParticleEmitter;
+    type.RestIsRunTime();
+    addAttribute( type, "alias", &Emitter::name );
+    addAttribute( type, "enabled", &Emitter::initiallyEnabled );
+    addAttribute( type, "position", &Emitter::ownHot, &HotRecord::position );
+    addAttribute( type, "emits", &Emitter::emits );
+    addAttribute( type, "emission_rate", &Emitter::emissionRate );
+    addAttribute( type, "force_emission", &Emitter::forceEmission );
+    addAttribute( type, "duration", &Emitter::duration );
+    addAttribute( type, "repeat_delay", &Emitter::repeatDelay );
+    addAttribute( type, "direction", &Emitter::direction );
+    addAttribute( type, "angle", &Emitter::angle );
+    addAttribute( type, "velocity", &Emitter::velocity );
+    addAttribute( type, "time_to_live", &Emitter::timeToLive );
+    addAttribute( type, "all_particle_dimensions", &Emitter::size );
+    addAttribute( type, "particle_width", &Emitter::width );
+    addAttribute( type, "particle_height", &Emitter::height );
+    addAttribute( type, "particle_depth", &Emitter::depth );
+    addAttribute( type, "colour", &Emitter::colour );
+    addAttribute( type, "start_colour_range", &Emitter::startColourRange );
+    addAttribute( type, "end_colour_range", &Emitter::endColourRange );
+    addAttribute( type, "keep_local", &Emitter::keepLocal );
+    addAttribute( type, "simple", &Emitter::lowCost );
+}
+
+Vector3 ParticleEmitter::worldPosition() const
+{
+    if ( markedForEmission )
+        return hot->position;
+    return parentTechnique->getLatestPosition() + parentTechnique->toWorldOffset( hot->position );
+}
+
+void ParticleEmitter::measureDisplacement()
+{
+    const Vector3 position = worldPosition();
+    displacement = position - std::exchange( m_latestPosition, position );
+}
+
+void ParticleEmitter::onStart()
+{
+    enabled = initiallyEnabled;
+    m_time = m_due = 0;
+    m_hasForced = false;
+    displacement = {};
+    m_latestPosition = worldPosition();
+}
+
+void ParticleEmitter::prepareForEmission()
+{
+    PseudoParticle::prepareForEmission();
+    onStart();
+}
+
+std::uint16_t ParticleEmitter::particlesToEmit( float seconds )
+{
+    if ( !enabled )
+        return 0;
+    if ( duration > 0 && repeatDelay > 0 && m_time >= duration + repeatDelay )
+    {
+        m_time = std::fmod( m_time, duration + repeatDelay );
+        m_hasForced = false;
+    }
+    const float active =
+        duration > 0 ? std::clamp( duration - m_time, 0.0f, std::max( seconds, 0.0f ) ) : seconds;
+    m_time += seconds;
+    const float due = m_due + emissionRate * emissionMultiplier *
+                                  ( forceEmission ? !std::exchange( m_hasForced, true ) : active );
+    const float whole = due > 0 ? std::floor( std::min( due, 65535.0f ) ) : 0;
+    m_due = due - whole < 1 && due > 0 ? due - whole : 0;
+    return std::uint16_t( whole );
+}
+
+Vector3 ParticleEmitter::drawDirection() const
+{
+    const Vector3 axis = direction.Normalized();
+    const float degrees = angle.isFixed() ? RandomFloat( 0, angle.min ) : angle.draw();
+    if ( degrees == 0 || axis == Vector3() )
+        return axis;
+    const Vector3 up =
+        RotateVector( Quaternion::FromAxis( axis, Degree{ RandomFloat( 0, 360 ) } ), Perpendicular( axis ) );
+    return RotateVector( Quaternion::FromAxis( up.Normalized(), Degree{ degrees } ), axis );
+}
+
+void ParticleEmitter::prepareLowCost()
+{
+    m_directions.resize( cLowCostDirections );
+    std::generate( m_directions.begin(), m_directions.end(), [this] { return drawDirection(); } );
+}
+
+void ParticleEmitter::setUpParticle( Particle& particle )
+{
+    HotRecord& record = *particle.hot;
+    ColdRecord& rest = *particle.cold;
+    record.position = worldPosition() + parentTechnique->toWorldOffset( drawOffset() );
+    rest.initialVelocity = velocity.draw();
+    record.direction =
+        ( m_directions.empty() ? drawDirection() : m_directions[m_nextDirection++ % m_directions.size()] ) *
+        rest.initialVelocity;
+    record.timeToLive = record.fullTimeToLive = timeToLive.draw();
+
+    const bool hasRange = startColourRange != Colour() || endColourRange != Colour();
+    record.colour = rest.initialColour =
+        hasRange ? startColourRange + ( endColourRange - startColourRange ) * RandomFloat( 0, 1 ) : colour;
+
+    const float all = size.draw();
+    const auto choose = [all]( const Range& own, float usual ) {
+        return all > 0 ? all : own.max > 0 ? own.draw() : usual;
+    };
+    const Vector3 usual = parentTechnique->getDefaultDimensions();
+    rest.dimensions = { choose( width, usual.x ), choose( height, usual.y ), choose( depth, usual.z ) };
+}
+
+} // namespace ParticleCore

@@ -1,0 +1,172 @@
+// The life of a system, from its start to its stop.
+
+#include <contrib/particle_core/OgreValues.h>
+#include <contrib/particle_core/ParticleSystem.h>
+
+namespace ParticleCore
+{
+
+using Event = ParticleSystemEvent;
+
+/// So long after its start a system's box follows its particles.
+static constexpr float cBoundsUpdatePeriod = 3;
+
+/// Of one update, and of a fast forward: a file cannot make either last for ever.
+static constexpr int cMaxSteps = 10000;
+
+void ParticleSystem::start()
+{
+    fire( Event::starting );
+    setVisible( true );
+    m_state = SystemState::running;
+    enabled = m_wasSeen = true;
+    m_isFadingOut = m_hadParticles = false;
+    m_timeSinceStart = m_hiddenTime = m_timeSinceLastIteration = 0;
+    m_currentLodIndex = 0;
+    m_box.setExtents( Ogre::Vector3::ZERO, Ogre::Vector3::ZERO );
+    m_latestPosition = worldPosition();
+    m_latestOrientation = worldOrientation();
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+        technique->start();
+    runFastForward();
+    fire( Event::started );
+}
+
+void ParticleSystem::runFastForward()
+{
+    const float time = fastForward.min;
+    const float step =
+        fastForward.max >= cShortestInterval && !fastForward.isFixed() ? fastForward.max : 1.0f / 60;
+    for ( int steps = 0; float( steps ) * step < time && steps < cMaxSteps; ++steps )
+    {
+        update( step );
+        m_wasSeen = true;
+    }
+}
+
+void ParticleSystem::stop()
+{
+    if ( m_state == SystemState::stopped )
+        return;
+    fire( Event::stopping );
+    setVisible( false );
+    m_state = SystemState::stopped;
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+        technique->stop();
+    m_box.setNull();
+    m_boundingRadius = 0;
+    if ( mParentNode )
+        mParentNode->needUpdate();
+    enabled = m_isFadingOut = false;
+    fire( Event::stopped );
+}
+
+void ParticleSystem::resume()
+{
+    if ( m_state == SystemState::stopped )
+        return;
+    fire( Event::resuming );
+    m_state = SystemState::running;
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+        technique->resume();
+    fire( Event::resumed );
+}
+
+void ParticleSystem::fadeOut()
+{
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+        for ( const UniquePtr<ParticleEmitter>& emitter : technique->getEmitters() )
+            emitter->enabled = false;
+    m_isFadingOut = true;
+}
+
+void ParticleSystem::update( float timeElapsed )
+{
+    if ( !mParentNode )
+        return;
+    mParentNode->_update( true, true );
+    if ( m_state == SystemState::running )
+        run( timeElapsed );
+    else if ( m_state == SystemState::needsPrepare )
+    {
+        fire( Event::preparing );
+        for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+            technique->prepare();
+        m_state = SystemState::stopped;
+        fire( Event::prepared );
+    }
+}
+
+void ParticleSystem::run( float timeElapsed )
+{
+    const bool isHidden = !std::exchange( m_wasSeen, false ) && nonvisibleUpdateTimeout > 0;
+    m_hiddenTime = isHidden ? m_hiddenTime + timeElapsed : 0;
+    if ( isHidden && m_hiddenTime >= nonvisibleUpdateTimeout )
+        return m_isFadingOut ? stop() : void();
+    const bool affectorsOn = !( isHidden && m_hasLowCostEmitters );
+
+    const float scaled = std::max( timeElapsed * scaleTime, 0.0f );
+    m_timeSinceStart += scaled;
+    const bool isTimeoutAhead = m_timeSinceStart < fixedTimeout;
+    if ( fixedTimeout > 0 && !isTimeoutAhead && !m_isFadingOut )
+        return stop();
+
+    std::optional<std::size_t> live;
+    if ( iterationInterval >= cShortestInterval )
+    {
+        m_timeSinceLastIteration =
+            std::min( m_timeSinceLastIteration + scaled, iterationInterval * cMaxSteps );
+        for ( ; m_timeSinceLastIteration >= iterationInterval && m_state == SystemState::running;
+              m_timeSinceLastIteration -= iterationInterval )
+            live = stepTechniques( iterationInterval, affectorsOn );
+    }
+    else
+        live = stepTechniques( scaled, affectorsOn );
+
+    const bool hasParticles = live.value_or( 0 ) > 0;
+    if ( std::exchange( m_hadParticles, hasParticles ) && !hasParticles )
+        fire( Event::noParticlesLeft );
+    if ( live == 0u && m_isFadingOut && !isTimeoutAhead )
+        stop();
+}
+
+std::size_t ParticleSystem::stepTechniques( float seconds, bool affectorsOn )
+{
+    const Vector3 position = worldPosition();
+    const Quaternion orientation = worldOrientation();
+    m_displacement = position - std::exchange( m_latestPosition, position );
+    m_turn = orientation * std::exchange( m_latestOrientation, orientation ).Conjugate();
+
+    const bool isBoxWanted = boundsAlwaysUpdated || m_timeSinceStart < cBoundsUpdatePeriod;
+    Vorl::Math::Aabb box{ position, {} };
+    std::size_t live = 0;
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+    {
+        if ( technique->markedForEmission || m_state != SystemState::running )
+            continue;
+        if ( isBoxWanted )
+            technique->clearBounds();
+        technique->update( seconds, affectorsOn );
+        box.Merge( technique->getWorldBox() );
+        // One that stands still at another level of detail keeps nothing from fading out.
+        if ( technique->enabled || smoothLod || !m_isFadingOut )
+            live += technique->getLiveParticleCount();
+    }
+    if ( isBoxWanted && m_state == SystemState::running )
+        takeBounds( box );
+    return live;
+}
+
+void ParticleSystem::takeBounds( const Vorl::Math::Aabb& worldBox )
+{
+    if ( !std::isfinite( ( worldBox.center + worldBox.halfExtents ).Sum() ) )
+        return;
+    Ogre::AxisAlignedBox local( toOgre( worldBox.GetMin() ), toOgre( worldBox.GetMax() ) );
+    local.transform( mParentNode->_getFullTransform().inverse() );
+    if ( !tightBoundingBox )
+        local.merge( m_box );
+    m_box = local;
+    m_boundingRadius = std::max( m_box.getMinimum().length(), m_box.getMaximum().length() );
+}
+
+} // namespace ParticleCore

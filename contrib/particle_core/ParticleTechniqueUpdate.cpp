@@ -1,0 +1,245 @@
+// One step of a technique: emit, affect, move and age, take the dead out.
+
+#include <contrib/particle_core/ParticleSystem.h>
+
+namespace ParticleCore
+{
+
+void ParticleTechnique::clearBounds()
+{
+    m_worldBox = {};
+    m_isBoxWanted = m_pool.getLiveCount() > 0;
+}
+
+void ParticleTechnique::update( float seconds, bool affectorsOn )
+{
+    if ( !enabled && !( m_system->smoothLod && m_pool.getLiveCount() > 0 ) )
+        return;
+    prepare();
+    m_latestPosition = worldPosition();
+    m_orientation = m_system->worldOrientation();
+    for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
+        if ( enabled && !emitter->markedForEmission )
+            emit( *emitter, emitter->particlesToEmit( seconds ), seconds );
+
+    preProcess( seconds );
+    if ( affectorsOn )
+        affect( seconds );
+    if ( advance( seconds, affectorsOn ) > 0 )
+        m_pool.returnExpired();
+    if ( m_hash && affectorsOn )
+        fillSpatialHash( seconds );
+    postProcess( seconds );
+}
+
+void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested, float seconds )
+{
+    requested = enabled && emitter.enabled ? std::min( requested, visualParticleQuota ) : 0;
+    const Vorl::StringHash emitted = requested ? emitter.emits.name.View() : UtfStringView();
+    for ( std::uint32_t index = 0; index < requested; ++index )
+    {
+        Particle* particle = m_pool.takeParticle( emitter.emits.kind, emitted );
+        if ( !particle )
+            return;
+        HotRecord& record = *particle->hot;
+        particle->sourceEmitter = &emitter;
+        emitter.setUpParticle( *particle );
+        record.direction = RotateVector( m_orientation, record.direction );
+        record.position +=
+            record.direction * ( m_scaleVelocity * seconds * float( index ) / float( requested ) );
+        particle->prepareForEmission();
+        for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
+            if ( affector->enabled )
+                affector->setUpParticle( *particle );
+        for ( TechniqueListener* listener : m_listeners )
+            listener->particleEmitted( *this, *particle );
+    }
+}
+
+void ParticleTechnique::preProcess( float seconds )
+{
+    for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
+        if ( !emitter->markedForEmission )
+            emitter->measureDisplacement();
+    m_pool.emitters.visitLive( []( ParticleEmitter& emitted ) { emitted.measureDisplacement(); } );
+
+    visitOwnComponents(
+        [&]( auto& component )
+        {
+            if ( component.enabled )
+                component.preProcess( *this, seconds );
+        } );
+    m_pool.affectors.visitLive( [&]( ParticleAffector& emitted ) { emitted.preProcess( *this, seconds ); } );
+    for ( const UniquePtr<ParticleObserver>& observer : m_observers )
+        observer->preProcess( *this, seconds );
+}
+
+void ParticleTechnique::affect( float seconds )
+{
+    const bool hasLowCost =
+        std::ranges::any_of( m_emitters, []( const auto& emitter ) { return emitter->lowCost; } );
+    const auto isDue = [seconds]( const Particle& particle ) { return !particle.hot->expiresIn( seconds ); };
+    AffectedParticles particles{ hasLowCost ? std::span<VisualParticle>() : m_pool.getVisualParticles() };
+    m_affected.clear();
+    const auto pick = [&]( Particle& particle )
+    {
+        if ( isDue( particle ) && !( particle.sourceEmitter->lowCost && ( particle.lowCostToggle ^= true ) ) )
+            m_affected.push_back( &particle );
+    };
+    if ( hasLowCost )
+        m_pool.visitLive( pick );
+    else
+        m_pool.visitLivePseudoParticles( pick );
+    particles.picked = { m_affected.data(), m_affected.size() };
+
+    const auto firstInRow = std::ranges::find_if( particles.row, isDue );
+    if ( firstInRow == particles.row.end() && m_affected.empty() )
+        return;
+    Particle& first = firstInRow != particles.row.end() ? *firstInRow : *m_affected.front();
+    if ( m_isBoxWanted && first.kind == ParticleKind::Visual )
+    {
+        const Vector3 size = first.cold->dimensions * m_scale;
+        m_worldBox = { first.hot->position,
+            Vector3( std::max( { std::abs( size.x ), std::abs( size.y ), std::abs( size.z ) } ) / 2 ) };
+    }
+    const auto apply = [&]( ParticleAffector& affector )
+    {
+        if ( !affector.enabled )
+            return;
+        affector.beforeFirstParticle( *this, first, seconds );
+        affector.affectAll( *this, particles, seconds );
+    };
+    for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
+        if ( !affector->markedForEmission )
+            apply( *affector );
+    m_pool.affectors.visitLive( apply );
+}
+
+std::size_t ParticleTechnique::advance( float seconds, bool affectorsOn )
+{
+    const float travel = seconds * m_scaleVelocity;
+    std::size_t expiredCount = 0;
+    bool isFirst = true;
+    // The plain form does without the tests for what most techniques lack.
+    const auto step = [&, seconds, travel]( Particle& particle, auto isPlain )
+    {
+        HotRecord& record = *particle.hot;
+        const bool hasExpired = record.expiresIn( seconds );
+        if ( !hasExpired && !isPlain )
+            stepEmitted( particle, seconds, affectorsOn );
+        if ( !hasExpired && !particle.frozen && !particle.justEmitted )
+        {
+            if ( !isPlain )
+                moveAlong( particle );
+            record.position += record.direction * travel;
+        }
+        if ( hasExpired )
+            particle.expired = true;
+        if ( !isPlain )
+        {
+            for ( const UniquePtr<ParticleObserver>& observer : m_observers )
+                observer->observe( *this, particle, seconds, isFirst );
+            isFirst = false;
+        }
+        if ( particle.justEmitted )
+            particle.justEmitted = false;
+        record.timeToLive -= seconds;
+        if ( hasExpired )
+        {
+            expire( particle, seconds );
+            ++expiredCount;
+        }
+    };
+    const auto stepFully = [&]( Particle& particle ) { step( particle, std::false_type() ); };
+    if ( keepLocal || m_system->keepLocal || maxVelocity != cNoMaxVelocity || !m_observers.empty() ||
+         std::ranges::any_of( m_emitters, []( const auto& emitter ) { return emitter->keepLocal; } ) )
+        std::ranges::for_each( m_pool.getVisualParticles(), stepFully );
+    else
+        for ( Particle& particle : m_pool.getVisualParticles() )
+            step( particle, std::true_type() );
+    m_pool.visitLivePseudoParticles( stepFully );
+    return expiredCount;
+}
+
+/// With what keeps it local; and its speed is limited.
+void ParticleTechnique::moveAlong( Particle& particle ) const
+{
+    HotRecord& record = *particle.hot;
+    const ParticleEmitter& emitter = *particle.sourceEmitter;
+    if ( emitter.keepLocal && !emitter.expired )
+        record.position += emitter.displacement;
+    else if ( keepLocal )
+        record.position += m_latestPosition - m_previousPosition;
+    else if ( m_system->keepLocal )
+        record.position += m_system->getDisplacement();
+    if ( m_system->keepLocal && !keepLocal && m_renderer && !m_renderer->usesLocalSpace() )
+        record.position = m_system->turnAlong( record.position );
+    if ( maxVelocity != cNoMaxVelocity && maxVelocity < particle.cold->initialVelocity )
+        record.direction = record.direction.Normalized() * maxVelocity;
+}
+
+void ParticleTechnique::stepEmitted( Particle& particle, float seconds, bool affectorsOn )
+{
+    if ( !enabled )
+        return;
+    if ( particle.kind == ParticleKind::Emitter )
+    {
+        auto& emitter = static_cast<ParticleEmitter&>( particle );
+        emit( emitter, emitter.particlesToEmit( seconds ), seconds );
+    }
+    else if ( particle.kind == ParticleKind::Technique )
+    {
+        auto& technique = static_cast<ParticleTechnique&>( particle );
+        if ( m_isBoxWanted )
+            technique.clearBounds();
+        technique.update( seconds, affectorsOn );
+        if ( m_isBoxWanted )
+            m_worldBox.Merge( technique.getWorldBox() );
+    }
+    else if ( particle.kind == ParticleKind::System )
+    {
+        auto& system = static_cast<ParticleSystem&>( particle );
+        system.process( *this, seconds );
+        system.update( seconds );
+        if ( m_isBoxWanted )
+            m_worldBox.Merge(
+                Vorl::Math::Aabb{ system.worldPosition(), Vector3( system.getBoundingRadius() ) } );
+    }
+}
+
+void ParticleTechnique::expire( Particle& particle, float seconds )
+{
+    particle.prepareForExpiration( *this, seconds );
+    for ( TechniqueListener* listener : m_listeners )
+        listener->particleExpired( *this, particle );
+}
+
+/// After the walk, when nobody reads it and no handle changes its place any more.
+void ParticleTechnique::fillSpatialHash( float seconds )
+{
+    if ( spatialHashingInterval > 0 )
+    {
+        if ( ( m_hashTimeLeft -= seconds ) >= 0 )
+            return;
+        m_hashTimeLeft += spatialHashingInterval;
+    }
+    m_hash->clear();
+    m_pool.visitLive( [this]( Particle& particle ) { m_hash->put( particle.hot->position, &particle ); } );
+}
+
+void ParticleTechnique::postProcess( float seconds )
+{
+    m_isBoxWanted = false;
+    m_previousPosition = m_latestPosition;
+    visitOwnComponents(
+        [&]( auto& component )
+        {
+            if ( component.enabled )
+                component.postProcess( *this, seconds );
+        } );
+    m_pool.affectors.visitLive( [&]( ParticleAffector& emitted ) { emitted.postProcess( *this, seconds ); } );
+    for ( const UniquePtr<ParticleObserver>& observer : m_observers )
+        observer->postProcess( *this, seconds );
+}
+
+} // namespace ParticleCore
