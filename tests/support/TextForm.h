@@ -38,7 +38,7 @@ PTree ToTree( T& value )
 
 /// What is stored for a field.
 template<class T>
-std::string StoredText( T value, const std::string& field )
+std::string StoredText( T&& value, const std::string& field )
 {
     return ToTree( value ).GetValue( "value." + field, "(missing)" ).c_str();
 }

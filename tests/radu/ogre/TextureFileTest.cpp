@@ -27,7 +27,8 @@ struct Dds
         std::memcpy( &words[21], code, 4 );
         words[28] = caps2;
         std::ranges::copy( extended, words + 32 );
-        std::string bytes( reinterpret_cast<const char*>( words ), code == std::string( "DX10" ) ? 148 : 128 );
+        std::string bytes(
+            reinterpret_cast<const char*>( words ), code == std::string( "DX10" ) ? 148 : 128 );
         for ( std::size_t index = 0; index < pixelBytes; ++index )
             bytes += char( index );
         return bytes;
@@ -61,7 +62,8 @@ struct TextureFile : Test
 
     TextureLevels Read( const std::string& name, Ogre::TextureType type = Ogre::TEX_TYPE_2D ) const
     {
-        return ReadTextureFile( name, type, [this]( const std::string& file )
+        return ReadTextureFile( name, type,
+            [this]( const std::string& file )
             { return files.contains( file ) ? std::optional( files.at( file ) ) : std::nullopt; } );
     }
 
@@ -97,7 +99,8 @@ TEST( TextureFormats, LeadToTheCardAndBack )
     {
         const PixelFormat made = GetClosestSupportedPixelFormat( PixelFormat( number ) );
         const TextureLayout layout{ .format = ToDxgiFormat( made ), .width = 12, .height = 8 };
-        EXPECT_EQ( layout.GetBytes(), PixelUtil::getMemorySize( 12, 8, 1, made ) ) << PixelUtil::getFormatName( made );
+        EXPECT_EQ( layout.GetBytes(), PixelUtil::getMemorySize( 12, 8, 1, made ) )
+            << PixelUtil::getFormatName( made );
     }
 }
 
@@ -122,7 +125,8 @@ TEST_F( TextureFile, TakesDdsFilesOfEveryKindWholeOrNotAtAll )
 
         files["short.dds"] = dds.GetBytes( size - 1 );
         EXPECT_TRUE( IsMadeInCode( Read( "short.dds" ) ) );
-        EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: The texture 'short.dds' cannot be read: it is cut off" } );
+        EXPECT_EQ( reports.TakeAssertions(),
+            Texts{ "ERROR: The texture 'short.dds' cannot be read: it is cut off" } );
     }
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include <vorl/base/Lexical.h>
+#include <vorl/ogre/ResourceFile.h>
 #include <vorl/ogre/TextureFile.h>
 
 #include <OgreException.h>
@@ -38,7 +39,8 @@ std::uint32_t FileTexture::GetMaxLevels( const TextureLayout& layout ) const
 Box FileTexture::GetSurfaceExtent( std::uint32_t level ) const
 {
     const TextureLevelSize size = m_layout.GetLevel( level );
-    return { 0, 0, 0, size.width, size.height, m_layout.type == TEX_TYPE_2D_ARRAY ? m_layout.layers : size.depth };
+    return {
+        0, 0, 0, size.width, size.height, m_layout.type == TEX_TYPE_2D_ARRAY ? m_layout.layers : size.depth };
 }
 
 void FileTexture::SetLayout( const TextureLayout& layout )
@@ -55,8 +57,8 @@ void FileTexture::SetLayout( const TextureLayout& layout )
 void FileTexture::prepareImpl()
 {
     if ( !m_levels && !IsRenderTarget() && !mIsManual )
-        m_levels = ReadTextureFile(
-            mName, mTextureType, [this]( const std::string& name ) { return ReadResourceFile( name, *this ); } );
+        m_levels = ReadTextureFile( mName, mTextureType,
+            [this]( const std::string& name ) { return ReadResourceFile( name, *this ); } );
 }
 
 void FileTexture::unprepareImpl()

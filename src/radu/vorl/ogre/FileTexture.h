@@ -33,7 +33,8 @@ public:
     void Release();
 
     /// Throws for a face or a level that it does not have. The buffer of an array has all its slices as depth.
-    const Ogre::HardwarePixelBufferSharedPtr& getBuffer( std::size_t face = 0, std::size_t level = 0 ) override;
+    const Ogre::HardwarePixelBufferSharedPtr& getBuffer(
+        std::size_t face = 0, std::size_t level = 0 ) override;
 
 protected:
     /// Makes the resource for GetLayout; with pixels, which are then all there, or without. Throws when it cannot.

@@ -2,14 +2,12 @@
 
 #include <bit>
 
-#include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/ogre/DdsFile.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 #include <OgreDataStream.h>
 #include <OgreImage.h>
-#include <OgreResourceGroupManager.h>
 #include <OgreString.h>
 
 namespace Vorl
@@ -49,15 +47,16 @@ TextureLevels DecodePicture( const std::string& name, std::string& bytes, bool w
     texture.width = image.getWidth();
     texture.height = image.getHeight();
     if ( withSmallerLevels ) // they stop before the shorter side is 1
-        texture.levels = std::max<std::uint32_t>( std::bit_width( std::min( texture.width, texture.height ) / 2 ), 1 );
+        texture.levels =
+            std::max<std::uint32_t>( std::bit_width( std::min( texture.width, texture.height ) / 2 ), 1 );
     if ( !texture.IsPossible() )
         throw std::runtime_error( "no texture can have its size" );
 
     texture.bytes.resize( texture.GetBytes() );
     Ogre::PixelUtil::bulkPixelConversion( image.getPixelBox(), texture.GetPixelBox( 0, 0 ) );
     for ( std::uint32_t level = 1; level < texture.levels; ++level )
-        Ogre::Image::scale(
-            texture.GetPixelBox( 0, level - 1 ), texture.GetPixelBox( 0, level ), Ogre::Image::FILTER_BILINEAR );
+        Ogre::Image::scale( texture.GetPixelBox( 0, level - 1 ), texture.GetPixelBox( 0, level ),
+            Ogre::Image::FILTER_BILINEAR );
     return texture;
 }
 
@@ -66,7 +65,8 @@ void ReportBroken( const std::string& name, std::string_view reason )
     Assert( Message( "ERROR: The texture '", name, "' cannot be read: ", reason ) );
 }
 
-std::optional<TextureLevels> Decode( const std::string& name, std::string& bytes, bool withSmallerLevels = true )
+std::optional<TextureLevels> Decode(
+    const std::string& name, std::string& bytes, bool withSmallerLevels = true )
 {
     try
     {
@@ -83,7 +83,8 @@ std::optional<TextureLevels> Decode( const std::string& name, std::string& bytes
     return std::nullopt;
 }
 
-std::optional<TextureLevels> ReadOne( const std::string& name, const FileReader& readFile, bool withSmallerLevels )
+std::optional<TextureLevels> ReadOne(
+    const std::string& name, const FileReader& readFile, bool withSmallerLevels )
 {
     if ( std::optional<std::string> bytes = readFile( name ) )
         return Decode( name, *bytes, withSmallerLevels );
@@ -138,7 +139,8 @@ std::optional<TextureLevels> TryReadTextureFile(
     const std::string& name, Ogre::TextureType type, const FileReader& readFile )
 {
     if ( name == cErrorTexture || name == cErrorCubeTexture )
-        return ReadErrorTexture( name == cErrorTexture ? Ogre::TEX_TYPE_2D : Ogre::TEX_TYPE_CUBE_MAP, readFile );
+        return ReadErrorTexture(
+            name == cErrorTexture ? Ogre::TEX_TYPE_2D : Ogre::TEX_TYPE_CUBE_MAP, readFile );
     return type == Ogre::TEX_TYPE_CUBE_MAP && !IsNamedDds( name ) ? ReadFaces( name, readFile )
                                                                   : ReadOne( name, readFile, true );
 }
@@ -156,21 +158,6 @@ TextureLevels ReadErrorTexture( Ogre::TextureType type, const FileReader& readFi
     std::optional<std::string> bytes = readFile( name );
     std::optional<TextureLevels> texture = bytes ? Decode( name, *bytes ) : std::nullopt;
     return texture ? std::move( *texture ) : MakeErrorTexture( isCube );
-}
-
-std::optional<std::string> ReadResourceFile( const std::string& name, Ogre::Resource& resource )
-{
-    Ogre::DataStreamPtr stream;
-    {
-        const OgreLock lock;
-        auto& groups = Ogre::ResourceGroupManager::getSingleton();
-        // Without the resource, which the library would move to the group that has the file.
-        stream = groups.openResource( name, resource.getGroup(), nullptr, false );
-        for ( const Ogre::String& group : groups.getResourceGroups() )
-            if ( !stream && group != resource.getGroup() )
-                stream = groups.openResource( name, group, nullptr, false );
-    }
-    return stream ? std::optional( stream->getAsString() ) : std::nullopt;
 }
 
 } // namespace Vorl

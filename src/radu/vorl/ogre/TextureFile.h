@@ -31,7 +31,4 @@ std::optional<TextureLevels> TryReadTextureFile(
 /// The error texture, or the error cube: from its file, or made here where there is none.
 TextureLevels ReadErrorTexture( Ogre::TextureType type, const FileReader& readFile );
 
-/// A file of the resource's group or of any other; nothing when there is none.
-std::optional<std::string> ReadResourceFile( const std::string& name, Ogre::Resource& resource );
-
 } // namespace Vorl

@@ -12,7 +12,7 @@ using namespace Ogre;
 
 enum Trait
 {
-    Made = 1,    ///< textures that ask for the library's format get this one
+    Made = 1, ///< textures that ask for the library's format get this one
     Drawable = 2
 };
 

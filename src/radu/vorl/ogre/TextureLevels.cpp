@@ -29,7 +29,8 @@ TextureLevelSize TextureLayout::GetLevel( std::uint32_t level ) const
 {
     const TexelBlock block = GetTexelBlock( format );
     const auto shrink = [&]( std::uint32_t edge ) { return std::max( edge >> level, 1u ); };
-    const auto countBlocks = [&]( std::uint32_t edge ) { return ( shrink( edge ) + block.edge - 1 ) / block.edge; };
+    const auto countBlocks = [&]( std::uint32_t edge )
+    { return ( shrink( edge ) + block.edge - 1 ) / block.edge; };
     return { shrink( width ), shrink( height ), shrink( depth ), countBlocks( width ) * block.bytes,
         countBlocks( height ) };
 }
@@ -44,8 +45,9 @@ bool TextureLayout::IsPossible() const
     const std::uint32_t longest = std::max( { width, height, depth } );
     return GetTexelBlock( format ).bytes != 0 && std::min( { width, height, depth, layers, levels } ) > 0 &&
            longest <= cMaxEdge && std::uint64_t( depth ) * layers <= cMaxLayers &&
-           levels <= std::uint32_t( std::bit_width( longest ) ) && ( type != Ogre::TEX_TYPE_1D || height == 1 ) &&
-           ( type != Ogre::TEX_TYPE_3D || layers == 1 ) && ( type != Ogre::TEX_TYPE_CUBE_MAP || width == height );
+           levels <= std::uint32_t( std::bit_width( longest ) ) &&
+           ( type != Ogre::TEX_TYPE_1D || height == 1 ) && ( type != Ogre::TEX_TYPE_3D || layers == 1 ) &&
+           ( type != Ogre::TEX_TYPE_CUBE_MAP || width == height );
 }
 
 std::span<const std::uint8_t> TextureLevels::Get( std::uint32_t layer, std::uint32_t level ) const

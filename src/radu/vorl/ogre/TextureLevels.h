@@ -36,7 +36,10 @@ struct TextureLayout
     std::size_t GetBytes() const;
 
     /// As cards count them.
-    std::uint32_t GetSubresource( std::uint32_t layer, std::uint32_t level ) const { return layer * levels + level; }
+    std::uint32_t GetSubresource( std::uint32_t layer, std::uint32_t level ) const
+    {
+        return layer * levels + level;
+    }
 
     /// Whether a card can have it.
     bool IsPossible() const;

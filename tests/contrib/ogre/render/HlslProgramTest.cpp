@@ -1,0 +1,180 @@
+#include <filesystem>
+#include <fstream>
+
+#include <OgreLogManager.h>
+#include <OgreRoot.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
+
+#include <contrib/ogre/render/HlslCompiler.h>
+#include <contrib/ogre/render/RootBridge.h>
+
+using namespace Ogre;
+using namespace testing;
+using Vorl::ProgramStage;
+
+namespace
+{
+
+/// With the newer compiler and with the older one.
+struct HlslProgramTest : TestWithParam<bool>
+{
+    HlslProgramTest()
+    {
+        setenv( "HOME", ( folder / "" ).c_str(), true );
+        log.createLog( "", true, false, true );
+        root.emplace( "", "", "" );
+        RenderCapabilities capabilities;
+        capabilities.shaderModel63 = capabilities.rayTracing = GetParam();
+        bridge.emplace( capabilities );
+        factory.emplace(
+            GetParam() ? HlslProgramFactory::Api::D3D12 : HlslProgramFactory::Api::D3D11, capabilities );
+    }
+
+    std::shared_ptr<HlslProgram> Load(
+        ProgramStage stage, const String& source, const NameValuePairList& parameters )
+    {
+        const auto program =
+            std::static_pointer_cast<HlslProgram>( HighLevelGpuProgramManager::getSingleton().createProgram(
+                "program" + std::to_string( ++count ), RGN_DEFAULT, "hlsl", GPT_VERTEX_PROGRAM ) );
+        program->setStage( stage );
+        program->setSourceOfFile( "shaders/wall/main.hlsl", source );
+        for ( const auto& [name, value] : parameters )
+            EXPECT_TRUE( program->setParameter( name, value ) ) << name;
+        program->load();
+        return program;
+    }
+
+    auto LoadPixelProgram( const String& source, NameValuePairList parameters = {} )
+    {
+        parameters.emplace( "target", "ps_5_0" );
+        return Load( ProgramStage::Fragment, source, parameters );
+    }
+
+    void Mount( const std::map<String, String>& files )
+    {
+        for ( const auto& [name, text] : files )
+        {
+            std::filesystem::create_directories(
+                std::filesystem::path( folder / "data/" + name ).parent_path() );
+            std::ofstream( folder / "data/" + name ) << text;
+        }
+        ResourceGroupManager::getSingleton().addResourceLocation(
+            folder / "data", "FileSystem", "other", true );
+    }
+
+    ReportRecorder reports;
+    TemporaryFolder folder;
+    LogManager log;
+    std::optional<Root> root;
+    std::optional<RootBridge> bridge;
+    std::optional<HlslProgramFactory> factory;
+    int count = 0;
+};
+
+constexpr const char* cPlain = "float4 main() : SV_Target { return 1; }";
+
+} // namespace
+
+TEST( HlslDefines, AreSplitIntoNamesAndValues )
+{
+    EXPECT_THAT( parseHlslDefines( ";A;B=2,,C=,D=x=y" ),
+        ElementsAre( Pair( "A", "1" ), Pair( "B", "2" ), Pair( "C", "" ), Pair( "D", "x=y" ) ) );
+}
+
+TEST_P( HlslProgramTest, KeepsTheConstantsAtB0AndWhatIsBoundAlsoAfterAReload )
+{
+    const auto program = LoadPixelProgram( R"(
+        struct Lamp { float3 colour; int kind; };
+        cbuffer Aside : register( b1 ) { float4 other; };
+        cbuffer Own : register( b0 ) { float3 _tint; uint count; Lamp lamp; row_major float3x4 bones[BONES]; };
+        Texture2D map : register( t0 ); Buffer<float4> list : register( t1 ); SamplerState filter;
+        float4 main() : SV_Target
+        { return other + _tint.x * count + lamp.kind + bones[1][0] + map.Sample( filter, 0 ) + list[0]; })",
+        { { "preprocessor_defines", "BONES=2" } } );
+    for ( int round = 0; round < 2; ++round, program->reload() )
+    {
+        ASSERT_TRUE( program->getCode() );
+        EXPECT_EQ( program->getCode()->bindings, ( BindingCounts{ 2, 1, 1, 1 } ) );
+        EXPECT_EQ( program->getConstantBufferSize(), 128u );
+        std::vector<std::tuple<String, unsigned, unsigned, bool, bool>> found;
+        for ( const Vorl::ShaderConstant& constant : program->getConstantLayout()->GetConstants() )
+            found.emplace_back( constant.name.GetString(), constant.offset, constant.GetValueCount(),
+                constant.isInteger, constant.isRowMajor );
+        EXPECT_THAT( found,
+            ElementsAre( FieldsAre( "tint", 0, 3, false, false ), FieldsAre( "count", 12, 1, true, false ),
+                FieldsAre( "lamp.colour", 16, 3, false, false ), FieldsAre( "lamp.kind", 28, 1, true, false ),
+                FieldsAre( "bones", 32, 24, false, true ) ) );
+    }
+}
+
+TEST_P( HlslProgramTest, KnowsItsInputsAlsoFromCodeThatWasCompiledEarlier )
+{
+    const auto compiled = Load( ProgramStage::Vertex,
+        "float4 go( float4 at : POSITION, float2 uv : TEXCOORD1, uint id : SV_VertexID ) : SV_Position { "
+        "return at + uv.x + id; }",
+        { { "target", "vs_5_0" }, { "entry_point", "go" } } );
+    const String bytes = compiled->getCode()->bytes;
+    compiled->unload();
+    EXPECT_FALSE( compiled->getCode() );
+    compiled->setMicrocode( bytes );
+    compiled->load();
+    EXPECT_THAT(
+        compiled->getCode()->inputs, ElementsAre( FieldsAre( "POSITION", 0, false ),
+                                         FieldsAre( "TEXCOORD", 1, false ), FieldsAre( _, 0, true ) ) );
+    compiled->unload();
+    compiled->setMicrocode( bytes.substr( 0, bytes.size() / 2 ) );
+    compiled->load();
+    EXPECT_FALSE( compiled->isSupported() );
+}
+
+TEST_P( HlslProgramTest, IsSupportedByItsTargetAndWhatItRequires )
+{
+    EXPECT_EQ( LoadPixelProgram( cPlain )->getParameter( "target" ), GetParam() ? "ps_6_0" : "ps_5_0" );
+    EXPECT_EQ( LoadPixelProgram( cPlain, { { "target", "ps_3_0" } } )->isSupported(), GetParam() );
+    EXPECT_TRUE(
+        LoadPixelProgram( cPlain, { { "target", "ps_3_0" }, { "enable_backwards_compatibility", "true" } } )
+            ->getCode() );
+    EXPECT_EQ( LoadPixelProgram( cPlain, { { "required_capabilities", "RSC_OTHER, RSC_RAYTRACING" } } )
+                   ->isSupported(),
+        GetParam() );
+    EXPECT_FALSE( LoadPixelProgram( cPlain, { { "target", "hs_5_0" } } )->isSupported() );
+
+    const auto library = Load( ProgramStage::RayTracing, R"(
+        RWTexture2D<float4> picture; float4 tint;
+        struct Payload { float hit; };
+        [shader( "raygeneration" )] void raygeneration() { picture[uint2( 0, 0 )] = tint; }
+        [shader( "miss" )] void miss( inout Payload payload ) { payload.hit = 0; })",
+        { { "target", "lib" } } );
+    ASSERT_EQ( library->isSupported(), GetParam() );
+    if ( !GetParam() )
+        return;
+    const auto& exports = library->getCode()->exports;
+    EXPECT_EQ( exports[0], ( BindingCounts{ .constantBuffers = 1, .textureUavs = 1 } ) );
+    EXPECT_EQ( exports[1], BindingCounts() );
+    EXPECT_FALSE( exports[2] );
+    EXPECT_EQ( library->getConstantBufferSize(), 16u );
+}
+
+TEST_P( HlslProgramTest, FindsIncludesAndReportsWhatDoesNotCompile )
+{
+    Mount( { { "top.hlsl", "#define A 1\n" }, { "shaders/up.hlsl", "#define B 1\n" },
+        { "shaders/wall/beside.hlsl", "#define C 1\n" } } );
+    EXPECT_TRUE(
+        LoadPixelProgram( "#include \"a/b/top.hlsl\"\n#include \"../up.hlsl\"\n#include \"./beside.hlsl\"\n"
+                          "float4 main() : SV_Target { return A + B + C; }" )
+            ->getCode() );
+
+    EXPECT_FALSE( LoadPixelProgram( "#include \"gone.hlsl\"\n" + String( cPlain ) )->isSupported() );
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( AllOf( HasSubstr( "`program2`" ), HasSubstr( "gone.hlsl" ) ) ) );
+    const auto misspelt = LoadPixelProgram( "float4 main() : SV_Target { return colur; }" );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "colur" ) ) );
+    misspelt->setSource( cPlain );
+    misspelt->reload();
+    EXPECT_TRUE( misspelt->isSupported() && misspelt->getCode() );
+}
+
+INSTANTIATE_TEST_SUITE_P( Compilers, HlslProgramTest, Bool() );
