@@ -19,16 +19,11 @@ std::optional<Hlsl::Shader> ReadCode( const D3D12_SHADER_BYTECODE& code, std::st
 
 Gpu::FixedState GetFixedState( const D3D12_GRAPHICS_PIPELINE_STATE_DESC& description )
 {
-    const D3D12_RENDER_TARGET_BLEND_DESC& blend = description.BlendState.RenderTarget[0];
-    const D3D12_DEPTH_STENCIL_DESC& depth = description.DepthStencilState;
-    const D3D12_RASTERIZER_DESC& rasterizer = description.RasterizerState;
-    return { blend.BlendEnable != FALSE, { blend.SrcBlend, blend.DestBlend, blend.BlendOp },
-        { blend.SrcBlendAlpha, blend.DestBlendAlpha, blend.BlendOpAlpha }, blend.RenderTargetWriteMask,
-        depth.DepthEnable != FALSE, depth.DepthWriteMask == D3D12_DEPTH_WRITE_MASK_ALL, depth.DepthFunc,
-        depth.StencilEnable != FALSE, depth.StencilReadMask, depth.StencilWriteMask,
-        depth.FrontFace.StencilFunc, depth.FrontFace.StencilFailOp, depth.FrontFace.StencilDepthFailOp,
-        depth.FrontFace.StencilPassOp, rasterizer.FillMode, rasterizer.CullMode, rasterizer.DepthBias,
-        rasterizer.SlopeScaledDepthBias };
+    Gpu::FixedState state;
+    state.SetBlend( description.BlendState.RenderTarget[0] );
+    state.SetDepthStencil( description.DepthStencilState );
+    state.SetRasterizer( description.RasterizerState );
+    return state;
 }
 
 /// A state object, which is its own properties.

@@ -196,11 +196,7 @@ Gpu::Descriptor Describe(
 
 Gpu::Descriptor Describe( const D3D12_SAMPLER_DESC& sampler )
 {
-    return { .kind = Gpu::Descriptor::OfSampler,
-        .sampler = { UINT8( sampler.Filter ),
-            { UINT8( sampler.AddressU ), UINT8( sampler.AddressV ), UINT8( sampler.AddressW ) },
-            UINT8( sampler.ComparisonFunc ), UINT8( sampler.MaxAnisotropy ),
-            std::to_array( sampler.BorderColor ) } };
+    return Gpu::Descriptor::DescribeSampler( sampler );
 }
 
 } // namespace D3D12

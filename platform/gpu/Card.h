@@ -61,6 +61,11 @@ struct Card
     bool software = false; ///< the kind that the system offers where there is no card
     std::vector<Output> outputs = std::vector<Output>( 1 );
 
+    bool direct3D11 = true;
+    bool direct3D11_1 = true;          ///< else the runtime does not even know that feature level
+    bool driverCommandLists = true;    ///< else Direct3D 11 emulates them
+    bool constantBufferOffsets = true; ///< in Direct3D 11
+
     bool direct3D12 = true;
     unsigned shaderModel = 0x65;
     unsigned rootSignatureVersion = 2; ///< 1: 1.0, 2: 1.1

@@ -31,6 +31,17 @@ struct Descriptor
 
     static Descriptor Buffer( Address address ) { return { .kind = OfBuffer, .address = address }; }
 
+    /// From the description of either version of Direct3D.
+    static Descriptor DescribeSampler( const auto& sampler )
+    {
+        using Byte = std::uint8_t;
+        return { .kind = OfSampler,
+            .sampler = { Byte( sampler.Filter ),
+                { Byte( sampler.AddressU ), Byte( sampler.AddressV ), Byte( sampler.AddressW ) },
+                Byte( sampler.ComparisonFunc ), Byte( sampler.MaxAnisotropy ),
+                std::to_array( sampler.BorderColor ) } };
+    }
+
     Kind kind = Missing;
     bool readOnly = false; ///< of depth
     std::uint8_t firstLevel = 0;

@@ -85,6 +85,38 @@ struct FixedState
         bool operator==( const Blend& ) const = default;
     };
 
+    // From the descriptions of either version, whose members have the same names.
+
+    void SetBlend( const auto& target )
+    {
+        blending = target.BlendEnable;
+        colour = { target.SrcBlend, target.DestBlend, target.BlendOp };
+        alpha = { target.SrcBlendAlpha, target.DestBlendAlpha, target.BlendOpAlpha };
+        writeMask = target.RenderTargetWriteMask;
+    }
+
+    void SetDepthStencil( const auto& description )
+    {
+        depthTest = description.DepthEnable;
+        depthWrite = description.DepthWriteMask != 0;
+        depthFunction = description.DepthFunc;
+        stencil = description.StencilEnable;
+        stencilReadMask = description.StencilReadMask;
+        stencilWriteMask = description.StencilWriteMask;
+        stencilFunction = description.FrontFace.StencilFunc;
+        stencilFail = description.FrontFace.StencilFailOp;
+        stencilDepthFail = description.FrontFace.StencilDepthFailOp;
+        stencilPass = description.FrontFace.StencilPassOp;
+    }
+
+    void SetRasterizer( const auto& description )
+    {
+        fillMode = description.FillMode;
+        cullMode = description.CullMode;
+        depthBias = description.DepthBias;
+        slopeScaledDepthBias = description.SlopeScaledDepthBias;
+    }
+
     bool blending = false;
     Blend colour;
     Blend alpha;

@@ -49,7 +49,8 @@ void Registers::Bind( const Argument& argument, Address address, Access& access 
         return Bind(
             argument.kind, argument.slot, address ? Descriptor::Buffer( address ) : Descriptor(), access );
     const Resource* heap =
-        access.FindAt( address, argument.count * sizeof( Descriptor ), "descriptor table" );
+        address ? access.FindAt( address, argument.count * sizeof( Descriptor ), "descriptor table" )
+                : nullptr;
     const bool found = heap && heap->description.heap == Heap::Descriptors;
     for ( unsigned index = 0; index < argument.count; ++index )
         Bind( argument.kind, argument.slot + index,

@@ -175,7 +175,8 @@ void AssignRegisters( std::vector<Binding>& bindings, const std::vector<Binding>
 std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::string& name )
 {
     Uses uses( tree );
-    if ( !tree.getTreeRoot() || !uses.Follow( [&]( const TString& whole ) { return whole.starts_with( name + '(' ); } ) )
+    if ( !tree.getTreeRoot() ||
+         !uses.Follow( [&]( const TString& whole ) { return whole.starts_with( name + '(' ); } ) )
         return std::nullopt;
     for ( TIntermNode* node : GetGlobals( tree ) )
         if ( node->getAsAggregate() && node->getAsAggregate()->getOp() == EOpSequence )

@@ -1,0 +1,163 @@
+#include <contrib/ogre/d3d12/D3D12RenderContext.h>
+
+#include <contrib/ogre/d3d12/D3D12Gpu.h>
+#include <contrib/ogre/d3d12/D3D12HardwareBuffers.h>
+#include <contrib/ogre/d3d12/D3D12RenderWindow.h>
+#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/Report.h>
+
+namespace Ogre
+{
+namespace
+{
+
+constexpr int cResetPriority = 1;
+constexpr UINT64 cEventColour = 0xFF00FF00;
+
+} // namespace
+
+/// Opens the next recording on whichever thread gets to it first, so that nobody waits for a task that has not begun.
+struct D3D12RenderContext::Reset
+{
+    void run( D3D12Recording* recording )
+    {
+        const std::lock_guard lock( mutex );
+        if ( !done && recording )
+            recording->begin();
+        done = true;
+    }
+
+    std::mutex mutex;
+    bool done = false;
+};
+
+D3D12RenderContext::D3D12RenderContext( D3D12Gpu& gpu, const String& name )
+    : m_gpu( gpu )
+    , m_recording( gpu.getD3D12Device(), gpu.getRenderQueue(), gpu.getDescriptorHeaps(), name )
+{
+}
+
+D3D12RenderContext::~D3D12RenderContext()
+{
+    if ( m_reset )
+        m_reset->run( nullptr );
+}
+
+void D3D12RenderContext::startContext()
+{
+    if ( const auto reset = std::move( m_reset ) )
+    {
+        const Vorl::ProfilerScope zone( "WaitFrame" );
+        reset->run( &m_recording );
+    }
+    else
+        m_recording.begin();
+    m_statistics = {};
+    m_bound = {};
+    m_textureDescriptors.fill( m_gpu.getDescriptorHeaps().getNullTexture() );
+    m_targetBuffers.clear();
+}
+
+void D3D12RenderContext::submitContext()
+{
+    m_gpu.getRenderQueue().submit( std::array{ &m_recording } );
+}
+
+void D3D12RenderContext::recycleContext()
+{
+    // No worker is made to wait for the card: that is left to startContext.
+    if ( m_reset || m_recording.isOpen() || !m_recording.canBeginAtOnce() )
+        return;
+    m_reset = std::make_shared<Reset>();
+    Vorl::RunTaskAsync(
+        cResetPriority, [reset = m_reset, recording = &m_recording] { reset->run( recording ); } );
+}
+
+void D3D12RenderContext::beginEvent( const char* name )
+{
+    if ( const auto& markers = D3D12::GetVendorLibraries().amdMarkers )
+        markers->PushMarker( &getList(), name );
+    PIXBeginEvent( &getList(), cEventColour, name );
+}
+
+void D3D12RenderContext::endEvent()
+{
+    if ( const auto& markers = D3D12::GetVendorLibraries().amdMarkers )
+        markers->PopMarker( &getList() );
+    PIXEndEvent( &getList() );
+}
+
+void D3D12RenderContext::prepareDependentContext( RenderContext* next )
+{
+    getStates().prepareFor( static_cast<D3D12RenderContext*>( next )->getStates() );
+    m_recording.flushBarriers();
+}
+
+const D3D12Surface* D3D12RenderContext::findSurface( const TextureDrawTarget* target )
+{
+    return target ? &static_cast<const D3D12RenderTexture*>( target )->getSurface() : nullptr;
+}
+
+void D3D12RenderContext::refuseWindow( const DrawTarget& target )
+{
+    if ( target.getRenderTargetType() == DrawTarget::Type::Window )
+        VORL_ABORT( "RTT_WINDOW not supported for Compute Dispatch" );
+}
+
+void D3D12RenderContext::requireTarget( DrawTarget& target, D3D12_RESOURCE_STATES state )
+{
+    for ( const TextureDrawTarget* attached : target.getSurfaces() )
+        if ( const D3D12Surface* surface = findSurface( attached );
+             surface &&
+             ( state != D3D12_RESOURCE_STATE_UNORDERED_ACCESS || surface->unorderedAccessView.ptr ) )
+            m_recording.require( *surface->resource, state );
+    for ( HardwareUnorderedAccessBuffer* buffer : getBuffers( target ) )
+        if ( buffer )
+            m_recording.require( getD3D12Resource( *buffer ), state );
+}
+
+std::span<HardwareUnorderedAccessBuffer* const> D3D12RenderContext::getBuffers( const DrawTarget& target )
+{
+    if ( target.getRenderTargetType() != DrawTarget::Type::Multiple )
+        return {};
+    return static_cast<const MultiDrawTarget&>( target ).getBuffers();
+}
+
+void D3D12RenderContext::prepareRenderTargetWrite( DrawTarget* target )
+{
+    refuseWindow( *target );
+    requireTarget( *target, D3D12_RESOURCE_STATE_UNORDERED_ACCESS );
+}
+
+void D3D12RenderContext::prepareRenderTargetRead( DrawTarget* target )
+{
+    refuseWindow( *target );
+    requireTarget( *target, D3D12_RESOURCE_STATE_NON_PIXEL_SHADER_RESOURCE );
+}
+
+void D3D12RenderContext::restoreRenderTarget( DrawTarget* target )
+{
+    if ( target->getRenderTargetType() != DrawTarget::Type::Window )
+        return requireTarget( *target, D3D12_RESOURCE_STATE_COMMON );
+    m_recording.require(
+        *static_cast<D3D12RenderWindow*>( target )->getSurface().resource, D3D12_RESOURCE_STATE_PRESENT );
+    m_recording.flushBarriers();
+}
+
+void D3D12RenderContext::prepareUnorderedAccessBufferWrite( HardwareUnorderedAccessBuffer* buffer )
+{
+    m_recording.require( getD3D12Resource( *buffer ), D3D12_RESOURCE_STATE_UNORDERED_ACCESS );
+}
+
+void D3D12RenderContext::prepareVertexBufferWrite( HardwareVertexBuffer* buffer )
+{
+    m_recording.require( getD3D12Resource( *buffer ), D3D12_RESOURCE_STATE_UNORDERED_ACCESS );
+}
+
+void D3D12RenderContext::unorderedAccessBarrier( HardwareUnorderedAccessBuffer* buffer )
+{
+    getStates().orderWrites( hold( getD3D12Resource( *buffer ) ).use );
+}
+
+} // namespace Ogre
