@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vorl/data/Database.h>
+
+namespace Vorl
+{
+
+/// The values that the bindings and texts of a screen show. What is set here is on the screen with the next frame:
+///
+///     const auto model = MakeShared<GuiModel>();
+///     manager.OpenScreen( "shop", model );
+///     model->Set( "gold", 120 );
+class GuiModel
+{
+public:
+    void Set( UtfStringView key, ValueVariant value )
+    {
+        if ( const ValueVariant* old = Find( key ); old && *old == value )
+            return;
+        m_values.Set( key, std::move( value ) );
+        ++m_changeCount;
+    }
+
+    /// False when there is no such key.
+    bool RemoveKey( UtfStringView key )
+    {
+        const bool wasThere = m_values.RemoveKey( key );
+        m_changeCount += wasThere;
+        return wasThere;
+    }
+
+    /// Takes all these values in place of the present ones.
+    void Assign( Database values )
+    {
+        m_values = std::move( values );
+        ++m_changeCount;
+    }
+
+    /// Null when there is no such key.
+    const ValueVariant* Find( StringHash key ) const { return m_values.FindValueByHash( key ); }
+
+    const Database& GetValues() const { return m_values; }
+
+    std::uint64_t GetChangeCount() const { return m_changeCount; }
+
+private:
+    Database m_values;
+    std::uint64_t m_changeCount = 0;
+};
+
+} // namespace Vorl

@@ -1,0 +1,76 @@
+#include <vorl/gui/GuiResources.h>
+
+#include <vorl/data/PTree.h>
+#include <vorl/data/PTreeReaderKvp.h>
+#include <vorl/gui/text/Font.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/io/Path.h>
+#include <vorl/resource/ResourcePlugin.h>
+
+namespace Vorl
+{
+
+SharedPtr<GuiRootGroupDef> ReadGuiFile( UtfStringView text )
+{
+    PTree file;
+    if ( !PTreeReaderKvp( file ).Read( text ) )
+        return nullptr;
+    const PTree* node = file.FindChild( "GUI" );
+    if ( !node )
+        Assert( "Corrupted GUI file: Missing requiered field: GUI" );
+    const auto def = MakeShared<GuiRootGroupDef>();
+    return node && def->Load( *node ) ? def : nullptr;
+}
+
+namespace
+{
+
+bool Read( GuiFile& file, UtfStringView text )
+{
+    file.def = ReadGuiFile( text );
+    return file.def != nullptr;
+}
+
+bool Read( GuiTextStyleFile& file, UtfStringView text )
+{
+    PTree keys;
+    if ( !PTreeReaderKvp( keys ).Read( text ) )
+        return false;
+    file.style = MakeShared<GuiTextStyleDef>();
+    file.style->Load( keys );
+    return true;
+}
+
+bool Read( Font& font, UtfStringView bytes )
+{
+    return font.Open( bytes );
+}
+
+template<class T, FixedText... extensions>
+class Plugin final : public ResourcePluginOf<T>
+{
+public:
+    Plugin()
+        : ResourcePluginOf<T>( { UtfString( UtfStringView( extensions ) )... } )
+    {
+    }
+
+private:
+    UtfString GetResourceName( UtfStringView path ) const override
+    {
+        return GetFileNameWithoutExtension( path );
+    }
+
+    bool Prepare( T& resource, MemoryStream& file ) override
+    {
+        return Read( resource, { file.GetData(), std::size_t( file.GetSize() ) } );
+    }
+};
+
+const bool s_filed = FileResourcePlugin<Plugin<GuiFile, "gui">>() &&
+                     FileResourcePlugin<Plugin<GuiTextStyleFile, "textstyle">>() &&
+                     FileResourcePlugin<Plugin<Font, "ttf", "otf">>();
+
+} // namespace
+
+} // namespace Vorl

@@ -1,0 +1,44 @@
+#include <vorl/gui/definition/GuiBarDef.h>
+
+#include <vorl/gui/definition/GuiKeyForms.h>
+
+namespace Vorl
+{
+
+static const bool s_filed = FileTypes<GuiBarDef, GuiCircleBarDef>();
+
+static constexpr const char* cDirections[] = { "left", "right", "up", "down" };
+static constexpr const char* cMaterialTypes[] = { "atlas", "single" };
+static constexpr const char* cBehaviors[] = { "clamp", "repeat" };
+
+GuiKeys<GuiBarDef> GuiBarDef::GetKeys()
+{
+    using GuiForm::Named;
+    static constexpr GuiKey<GuiBarDef> cRows[] = {
+        Key<&GuiBarDef::direction, Named<cDirections, Direction::Right>>( "direction", "right" ),
+        Key<&GuiBarDef::material_type, Named<cMaterialTypes, MaterialType::Atlas>>(
+            "material_type", "atlas" ),
+        Key<&GuiBarDef::behavior, Named<cBehaviors, Behavior::Clamp>>( "behavior", "clamp" ),
+        Key<&GuiBarDef::rawData>( "data", "1" ).Field( "rawData" ) };
+    return cRows;
+}
+
+GuiBarDef::GuiBarDef( UtfStringView id, GuiGroupDef* parent )
+    : GuiDefKind( id, parent )
+{
+    material = "default_bar_1x2";
+}
+
+void GuiBarDef::Describe( TypeBuilder<GuiBarDef>& type )
+{
+    type.Base<GuiImageDef>();
+    GetKeys().Describe( type, { "rawData", "direction", "material_type", "behavior" } );
+}
+
+GuiKeys<GuiCircleBarDef> GuiCircleBarDef::GetKeys()
+{
+    static constexpr GuiKey<GuiCircleBarDef> cRows[] = { Key<&GuiCircleBarDef::angle>( "angle", "0" ) };
+    return cRows;
+}
+
+} // namespace Vorl

@@ -1,0 +1,55 @@
+#include <vorl/gui/definition/GuiKeyForms.h>
+
+#include <vorl/base/SplitString.h>
+#include <vorl/base/StringFormat.h>
+
+namespace Vorl
+{
+
+const UtfString* FindGuiKey( const PTree& node, UtfStringView key )
+{
+    for ( const auto& [name, child] : node )
+        if ( name == key && !child.HasChildren() )
+            return &child.GetValue();
+    return nullptr;
+}
+
+const PTree* FindGuiBlock( const PTree& node, UtfStringView name )
+{
+    for ( const auto& [childName, child] : node )
+        if ( childName == name && child.HasChildren() && !FindGuiKey( child, "type" ) )
+            return &child;
+    return nullptr;
+}
+
+void WriteGuiKey( PTree& node, const char* key, UtfStringView text, const char* omitted )
+{
+    if ( !omitted || text != omitted )
+        node.AddChild( key, text );
+}
+
+template<class Component>
+bool ReadGuiColor( UtfStringView text, float& red, float& green, float& blue )
+{
+    UtfString compact;
+    for ( const char character : text )
+        if ( character != ' ' )
+            compact += character;
+    const auto parts = SplitStringAnyOf( compact, "," );
+    if ( parts.size() != 3 )
+        return false;
+    red = float( lexical_cast<Component>( parts[0] ) ) / 255;
+    green = float( lexical_cast<Component>( parts[1] ) ) / 255;
+    blue = float( lexical_cast<Component>( parts[2] ) ) / 255;
+    return true;
+}
+
+template bool ReadGuiColor<std::uint16_t>( UtfStringView, float&, float&, float& );
+template bool ReadGuiColor<float>( UtfStringView, float&, float&, float& );
+
+UtfString WriteGuiColor( float red, float green, float blue )
+{
+    return StringFormat( "%3.0f,%3.0f,%3.0f", red * 255, green * 255, blue * 255 );
+}
+
+} // namespace Vorl

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <vorl/base/ArrayView.h>
+#include <vorl/base/UtfString.h>
+
+namespace Vorl
+{
+
+class PTree;
+template<class T>
+class TypeBuilder;
+
+/// The value of a key of a node, or null. What has children of its own is an item or a block, and no key.
+const UtfString* FindGuiKey( const PTree& node, UtfStringView key );
+
+/// A block of a node, such as "scripts", or null. An item of that name is none.
+const PTree* FindGuiBlock( const PTree& node, UtfStringView name );
+
+/// One key of a GUI file and the member that holds it. A kind of definitions is a table of these, from which
+/// loading, saving, copying and its description follow; GuiKeyForms.h makes the rows:
+///
+///     static constexpr GuiKey<GuiMovieDef> cKeys[] = {
+///         Key<&GuiMovieDef::start_paused, GuiForm::TrueIfOne>( "paused", "0" ).Field( "start_paused" ) };
+template<class Def>
+struct GuiKey
+{
+    const char* key;
+    const char* fileDefault; ///< what a file without the key means; with null the member stays as it is
+    const char* field;       ///< the name in the description; null for none
+    void ( *read )( Def&, UtfStringView );
+    UtfString ( *write )( const Def& );
+    void ( *copy )( Def&, const Def& );
+    void ( *describe )( TypeBuilder<Def>&, const char* );
+    const char* fallbackKey = nullptr;
+    bool isAlwaysWritten = true;
+
+    /// It is written only where it differs from its default in files.
+    constexpr GuiKey IfChanged() const { return With( &GuiKey::isAlwaysWritten, false ); }
+
+    /// The description has it under another name, or not at all.
+    constexpr GuiKey Field( const char* name ) const { return With( &GuiKey::field, name ); }
+
+    /// Where it is missing, this other key counts.
+    constexpr GuiKey Or( const char* other ) const { return With( &GuiKey::fallbackKey, other ); }
+
+private:
+    template<class Value>
+    constexpr GuiKey With( Value GuiKey::*member, Value value ) const
+    {
+        GuiKey changed = *this;
+        changed.*member = value;
+        return changed;
+    }
+};
+
+/// Adds a key to a node, unless its text is `omitted`.
+void WriteGuiKey( PTree& node, const char* key, UtfStringView text, const char* omitted = nullptr );
+
+/// The table of a kind, in the order in which it is written.
+template<class Def>
+class GuiKeys
+{
+public:
+    constexpr GuiKeys() = default;
+
+    template<std::size_t count>
+    constexpr GuiKeys( const GuiKey<Def> ( &rows )[count] )
+        : m_rows( rows, count )
+    {
+    }
+
+    void Load( Def& def, const PTree& node ) const
+    {
+        for ( const GuiKey<Def>& row : m_rows )
+        {
+            const UtfString* text = FindGuiKey( node, row.key );
+            if ( !text && row.fallbackKey )
+                text = FindGuiKey( node, row.fallbackKey );
+            if ( text || row.fileDefault )
+                row.read( def, text ? text->View() : row.fileDefault );
+        }
+    }
+
+    void Save( const Def& def, PTree& node ) const
+    {
+        for ( const GuiKey<Def>& row : m_rows )
+            WriteGuiKey( node, row.key, row.write( def ), row.isAlwaysWritten ? nullptr : row.fileDefault );
+    }
+
+    void Copy( Def& def, const Def& source ) const
+    {
+        for ( const GuiKey<Def>& row : m_rows )
+            row.copy( def, source );
+    }
+
+    void Describe( TypeBuilder<Def>& type ) const
+    {
+        for ( const GuiKey<Def>& row : m_rows )
+            if ( row.field )
+                row.describe( type, row.field );
+    }
+
+    /// For a description in another order than that of the file: these fields, as they are listed.
+    void Describe( TypeBuilder<Def>& type, std::initializer_list<UtfStringView> fields ) const
+    {
+        for ( const UtfStringView field : fields )
+            for ( const GuiKey<Def>& row : m_rows )
+                if ( row.field && row.field == field )
+                    row.describe( type, row.field );
+    }
+
+private:
+    ArrayView<const GuiKey<Def>> m_rows;
+};
+
+} // namespace Vorl

@@ -1,0 +1,60 @@
+#include <vorl/gui/definition/GuiTooltip.h>
+
+#include <vorl/gui/definition/GuiKeyForms.h>
+
+namespace Vorl
+{
+
+static const bool s_filed = FileTypes<GuiTooltip>();
+
+namespace
+{
+
+constexpr const char* cModeNames[] = { "MOUSE_CURSOR", "MOUSE_CURSOR_DYNAMIC", "TARGET_PATH" };
+
+struct Placement
+{
+    static void Read( UtfStringView text, GuiPlacementMode& mode ) { mode = PlacementModeFromName( text ); }
+
+    static UtfString Write( GuiPlacementMode mode ) { return NameOfValue( cModeNames, mode, cModeNames[0] ); }
+};
+
+constexpr GuiKey<GuiTooltip> cRows[] = { Key<&GuiTooltip::gui_id>( "gui_id", "" ).IfChanged(),
+    Key<&GuiTooltip::template_path>( "template", "" ).IfChanged(),
+    Key<&GuiTooltip::data_source>( "data_source", "" ).IfChanged(),
+    Key<&GuiTooltip::placement_mode, Placement>( "placement_mode", cModeNames[0] ).IfChanged(),
+    Key<&GuiTooltip::placement_alignment, GuiForm::Alignment>( "placement_alignment", "top_left" )
+        .IfChanged(),
+    Key<&GuiTooltip::fit_to_screen, GuiForm::TrueUnlessZero>( "fit_to_screen", "1" ).IfChanged(),
+    Key<&GuiTooltip::attachment_path>( "attachment_path", "" ).IfChanged() };
+constexpr GuiKeys cKeys( cRows );
+
+} // namespace
+
+GuiPlacementMode PlacementModeFromName( UtfStringView name )
+{
+    GuiPlacementMode mode = GuiPlacementMode::MouseCursor;
+    ValueFromName( cModeNames, name, mode );
+    return mode;
+}
+
+void GuiTooltip::Load( const PTree& block )
+{
+    cKeys.Load( *this, block );
+}
+
+void GuiTooltip::Save( PTree& node ) const
+{
+    PTree block;
+    cKeys.Save( *this, block );
+    if ( block.HasChildren() )
+        node.AddChild( "tooltip", std::move( block ) );
+}
+
+void GuiTooltip::Describe( TypeBuilder<GuiTooltip>& type )
+{
+    cKeys.Describe( type );
+    type.RestIsRunTime();
+}
+
+} // namespace Vorl

@@ -1,0 +1,159 @@
+#include <vorl/gui/definition/GuiWidgetDefs.h>
+
+#include <vorl/gui/definition/GuiKeyForms.h>
+
+namespace Vorl
+{
+
+static const bool s_filed = FileTypes<GuiButtonDef, GuiKnobDef, GuiSliderNodeDef, GuiScrollListDef,
+    GuiSubTabDef, GuiTabDef, GuiTabHeaderDef, GuiTextEditNodeDef, GuiTextBoxEditNodeDef>();
+
+GuiKeys<GuiButtonDef> GuiButtonDef::GetKeys()
+{
+    static constexpr GuiKey<GuiButtonDef> cRows[] = {
+        Key<&GuiButtonDef::popup_gui_id>( "popup_gui_id", "" ).IfChanged(),
+        Key<&GuiButtonDef::popup_confirmation_node>( "popup_confirmation_node", "" ).IfChanged() };
+    return cRows;
+}
+
+GuiKeys<GuiKnobDef> GuiKnobDef::GetKeys()
+{
+    static constexpr GuiKey<GuiKnobDef> cRows[] = {
+        Key<&GuiKnobDef::value0>( "value0", "0" ).IfChanged().Field( nullptr ),
+        Key<&GuiKnobDef::value1>( "value1", "1" ).IfChanged().Field( nullptr ),
+        Key<&GuiKnobDef::angle0>( "angle0", "-120" ).IfChanged().Field( nullptr ),
+        Key<&GuiKnobDef::angle1>( "angle1", "120" ).IfChanged().Field( nullptr ),
+        Key<&GuiKnobDef::value>( "value", "0.5" ).IfChanged().Field( nullptr ) };
+    return cRows;
+}
+
+GuiKeys<GuiSliderNodeDef> GuiSliderNodeDef::GetKeys()
+{
+    using Def = GuiSliderNodeDef;
+    static constexpr GuiKey<Def> cRows[] = {
+        Key<&Def::horizontal, GuiForm::Horizontal>( "direction", "vertical" ).Field( "horizontal" ),
+        Key<&Def::max>( "max", "1" ), Key<&Def::min>( "min", "0" ), Key<&Def::change>( "change", "0.1" ),
+        Key<&Def::default_value>( "default", "0" ).Or( "min" ) };
+    return cRows;
+}
+
+void GuiSliderNodeDef::Describe( TypeBuilder<GuiSliderNodeDef>& type )
+{
+    GetKeys().Describe( type.Base<GuiNavNodeDef>(), { "horizontal", "min", "max", "change", "default" } );
+}
+
+static constexpr const char* cListTypes[] = { "auto", "buttons", "custom" };
+
+namespace
+{
+
+struct ListTypeForm : GuiForm::Named<cListTypes, GuiListType::Custom>
+{
+    static void Read( UtfStringView text, GuiListType& type )
+    {
+        type = GuiListType::Custom;
+        if ( !ValueFromName( cListTypes, text, type ) )
+            Assert( Message( "ERROR: Unsupported list type: ", text ) );
+    }
+
+    /// Archives have it under another name than the field's.
+    static bool Serialize( SerializationArchive& archive, GuiListType& type, const char* )
+    {
+        UtfString text = Write( type );
+        if ( archive.Serialize( "alignment", text ) && archive.IsLoading() )
+            ValueFromName( cListTypes, text, type = GuiListType::Auto );
+        return true;
+    }
+};
+
+} // namespace
+
+GuiKeys<GuiScrollListDef> GuiScrollListDef::GetKeys()
+{
+    using Def = GuiScrollListDef;
+    static constexpr GuiKey<Def> cRows[] = {
+        Key<&Def::horizontal, GuiForm::Horizontal>( "direction", "vertical" ).Field( "horizontal" ),
+        Key<&Def::loop, GuiForm::TrueIfOne>( "loop", "0" ),
+        Key<&Def::animation, GuiForm::TrueIf<"linear", "none">>( "animation_type", "none" )
+            .Field( "animation" ),
+        Key<&Def::auto_scroll, GuiForm::TrueIfOne>( "auto_scroll", "0" ),
+        Key<&Def::list_type, ListTypeForm>( "list_type", "custom" ), Key<&Def::spacing>( "spacing", "0" ),
+        Key<&Def::items_number>( "items_number", "1" ),
+        Key<&Def::frames>( "frames_number", "30" ).Field( "frames" ),
+        Key<&Def::delay>( "button_delay", "0" ).Field( "delay" ) };
+    return cRows;
+}
+
+void GuiScrollListDef::Describe( TypeBuilder<GuiScrollListDef>& type )
+{
+    GetKeys().Describe( type.Base<GuiNavNodeDef>(), { "horizontal", "loop", "animation" } );
+    type.Field( "scroll_follow_selection", &GuiScrollListDef::scroll_follow_selection );
+    GetKeys().Describe( type, { "spacing", "items_number", "frames", "auto_scroll", "delay", "list_type" } );
+    type.Field( "navigation", &GuiScrollListDef::navigation );
+}
+
+void GuiScrollListDef::Load( const PTree& entry )
+{
+    GuiNavNodeKind::Load( entry );
+    navigation.LoadFrom( entry );
+}
+
+void GuiScrollListDef::Save( PTree& entry ) const
+{
+    GuiNavNodeKind::Save( entry );
+    navigation.SaveTo( entry );
+}
+
+void GuiSubTabDef::Describe( TypeBuilder<GuiSubTabDef>& type )
+{
+    type.Field( "path", &GuiSubTabDef::path );
+    type.Field( "navigation", &GuiSubTabDef::navigation );
+}
+
+void GuiTabDef::Describe( TypeBuilder<GuiTabDef>& type )
+{
+    type.Base<GuiNavNodeDef>().Field( "navigation", &GuiTabDef::navigation );
+    type.Field( "subtabs", &GuiTabDef::subtabs );
+}
+
+void GuiTabDef::Load( const PTree& entry )
+{
+    GuiNavNodeKind::Load( entry );
+    if ( const PTree* buttons = entry.FindChild( "buttons" ) )
+        navigation.LoadFrom( *buttons );
+    if ( const PTree* pages = entry.FindChild( "subtabs" ) )
+        for ( const auto& [name, page] : *pages )
+            if ( page.GetValue() == "subtab" )
+                ( subtabs[name.View()] = { name, {} } ).navigation.LoadFrom( page );
+}
+
+void GuiTabDef::Save( PTree& entry ) const
+{
+    GuiNavNodeKind::Save( entry );
+    if ( !navigation.nodes.empty() )
+        navigation.SaveTo( entry.AddChild( "buttons" ) );
+    if ( subtabs.empty() )
+        return;
+    PTree& pages = entry.AddChild( "subtabs" );
+    for ( const auto& [name, page] : subtabs )
+        page.navigation.SaveTo( pages.AddChild( page.path, "subtab" ) );
+}
+
+GuiKeys<GuiTabHeaderDef> GuiTabHeaderDef::GetKeys()
+{
+    static constexpr GuiKey<GuiTabHeaderDef> cRows[] = {
+        Key<&GuiTabHeaderDef::subtab_id>( "subtab", "ERROR_MISSING_NODE" ).Field( "subtab_id" ) };
+    return cRows;
+}
+
+GuiKeys<GuiTextEditNodeDef> GuiTextEditNodeDef::GetKeys()
+{
+    using Def = GuiTextEditNodeDef;
+    static constexpr GuiKey<Def> cRows[] = { Key<&Def::default_text>( "default_text", "" ).IfChanged(),
+        Key<&Def::max_char_count>( "max_char_count", "0" ).IfChanged(),
+        Key<&Def::pswrd_mode, GuiForm::TrueIfInteger>( "pswrd_mode", "0" ).IfChanged(),
+        Key<&Def::filename_mode, GuiForm::TrueIfInteger>( "filename_mode", "0" ).IfChanged() };
+    return cRows;
+}
+
+} // namespace Vorl

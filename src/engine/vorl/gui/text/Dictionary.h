@@ -1,0 +1,53 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include <vorl/base/Map.h>
+#include <vorl/base/UtfString.h>
+#include <vorl/base/Vector.h>
+#include <vorl/config/ConfigVariable.h>
+#include <vorl/memory/SharedPtr.h>
+
+namespace Vorl
+{
+
+/// The language in use, as the files name it; empty for their first.
+extern ConfigVariable<UtfString> g_languages;
+
+/// While it is off, nothing is translated.
+extern ConfigVariable<bool> g_localizationPlugin;
+
+/// The translations of all files named "localizations.csv", in one table that follows them as they change:
+///
+///     key,english,german
+///     menu_play,Play,Spielen
+///
+/// Where files have the same key and language, the one whose path comes last counts. Any thread may use it.
+class Dictionary
+{
+public:
+    Dictionary();
+
+    static Dictionary* Instance();
+
+    /// False, and no change, without a text for the key in that language. No language means the one in use.
+    bool FindTranslation( UtfStringView key, UtfString& text, StringHash language = {} ) const;
+
+    /// Takes what a file holds now. False, and no change, when a quote in it is not closed.
+    bool SetFile( UtfStringView path, UtfStringView content );
+
+    /// Another number whenever a key may have another translation; it is never 0.
+    std::uint64_t GetEdition() const;
+
+private:
+    using Rows = Vector<Vector<UtfString>>;
+    struct Table;
+
+    mutable std::mutex m_mutex; ///< guards the files and the pointer to the table, which itself never changes
+    Map<UtfString, Rows> m_files;
+    SharedPtr<const Table> m_table;
+    std::atomic<std::uint64_t> m_changeCount = 1;
+};
+
+} // namespace Vorl
