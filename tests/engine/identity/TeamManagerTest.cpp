@@ -47,9 +47,10 @@ TEST_F( TeamManagerTest, WhatIsSaidOfATeamHoldsForThoseBelowIt )
     const std::tuple<const char*, const char*, bool> cases[] = { { "player", "enemy", true },
         { "ally", "chief", true }, { "pet", "wolf", true }, { "enemy", "player", false },
         { "player", "ally", false }, { "player", "nobody", false } };
-    for ( const TeamManager& manager : { teams, Reloaded( teams ) } )
+    TeamManager loaded = Reloaded( teams );
+    for ( const TeamManager* manager : { &teams, &loaded } )
         for ( const auto& [first, second, expected] : cases )
-            EXPECT_EQ( IsHostile( manager, first, second ), expected ) << first << " " << second;
+            EXPECT_EQ( IsHostile( *manager, first, second ), expected ) << first << " " << second;
     EXPECT_FALSE( teams.HasRelation( "love", {}, {} ) );
 }
 

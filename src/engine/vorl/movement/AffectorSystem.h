@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+/// Calls the affectors of all entities, on all workers. They may write the light, the mesh and the transform of
+/// their entity. It goes behind the movements.
+class AffectorSystem final : public SelfAware<AffectorSystem, System>
+{
+public:
+    void Init( World& world ) override;
+    void Update( float deltaTime ) override;
+};
+
+} // namespace Vorl

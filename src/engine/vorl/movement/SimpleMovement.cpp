@@ -1,0 +1,38 @@
+#include <vorl/movement/SimpleMovement.h>
+
+#include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/world/FileComponents.h>
+#include <vorl/world/TransformComponent.h>
+
+namespace Vorl
+{
+
+bool SimpleMovement::Update( World& world, Entity ent, float dt )
+{
+    TransformComponent* const transform = world.GetComponent<TransformComponent>( ent );
+    if ( transform )
+        Move( world, ent, *transform, dt );
+    return transform || !FailsWithoutTransform();
+}
+
+MovementHolder::MovementHolder( const MovementHolder& other )
+    : movement( CloneUnique( other.movement ) )
+{
+}
+
+void SimpleMovementDesc::Describe( TypeBuilder<SimpleMovementDesc>& type )
+{
+    type.Field( "movement", &SimpleMovementDesc::movement );
+}
+
+void SimpleMovementComponent::Describe( TypeBuilder<SimpleMovementComponent>& type )
+{
+    type.Field( "movement", &SimpleMovementComponent::movement );
+}
+
+static const bool s_filed =
+    FileTypes<SimpleMovement, SimpleMovementDesc>() &&
+    FileComponents<DescribedComponentManager<SimpleMovementComponent, SimpleMovementDesc>>();
+
+} // namespace Vorl

@@ -1,0 +1,77 @@
+#include <vorl/trigger/TriggerFilter.h>
+
+#include <vorl/component/IdComponent.h>
+#include <vorl/component/TeamComponents.h>
+#include <vorl/component/TypeComponent.h>
+#include <vorl/identity/TeamManager.h>
+#include <vorl/identity/TypeIds.h>
+#include <vorl/reflection/TypeBuilder.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+bool NameTriggerFilter::FilterOut( const World& world, Entity, Entity ent ) const
+{
+    const IdComponent* const id = world.GetComponent<IdComponent>( ent );
+    const auto differs = []( IdString wanted, StringHash present )
+    { return !wanted.IsEmpty() && wanted.GetStringHash() != present; };
+    return id && ( differs( name, id->GetNameHash() ) || differs( group, id->GetGroupHash() ) );
+}
+
+/// Invalid for an entity that has none.
+static TeamId GetTeam( const World& world, Entity ent )
+{
+    const auto [component] = world.GetComponents<TeamComponent>( ent );
+    return component ? component->team : TeamId();
+}
+
+bool TeamRelationTriggerFilter::FilterOut( const World& world, Entity trigger, Entity ent ) const
+{
+    // A misspelt team has been logged when it was read; it is not worth a report in every frame.
+    const TeamId own = GetTeam( world, check_parent ? world.GetParentEntity( trigger ) : trigger );
+    return !ToTeamMask( own ) ||
+           !GetTeamManager( world )->HasRelation( relation_name.GetStringHash(), own, GetTeam( world, ent ) );
+}
+
+bool TeamTriggerFilter::FilterOut( const World& world, Entity, Entity ent ) const
+{
+    return team && !( team & ToTeamMask( GetTeam( world, ent ) ) );
+}
+
+bool TypeTriggerFilter::FilterOut( const World& world, Entity, Entity ent ) const
+{
+    const TypeComponent* const component = world.GetComponent<TypeComponent>( ent );
+    return type && !( component && ( component->type & type ) );
+}
+
+void NameTriggerFilter::Describe( TypeBuilder<NameTriggerFilter>& type )
+{
+    type.Base<TriggerFilter>();
+    type.Field( "name", &NameTriggerFilter::name );
+    type.Field( "group", &NameTriggerFilter::group );
+}
+
+void TeamRelationTriggerFilter::Describe( TypeBuilder<TeamRelationTriggerFilter>& type )
+{
+    type.Base<TriggerFilter>();
+    type.Field( "relation_name", &TeamRelationTriggerFilter::relation_name );
+    type.Field( "check_parent", &TeamRelationTriggerFilter::check_parent );
+}
+
+void TeamTriggerFilter::Describe( TypeBuilder<TeamTriggerFilter>& type )
+{
+    type.Base<TriggerFilter>();
+    type.Field( "team", &TeamTriggerFilter::team ).Serializer<&SerializeTeamMask>();
+}
+
+void TypeTriggerFilter::Describe( TypeBuilder<TypeTriggerFilter>& type )
+{
+    type.Base<TriggerFilter>();
+    type.Field( "type", &TypeTriggerFilter::type ).Serializer<&SerializeTypeMask>();
+}
+
+static const bool s_filed = FileTypes<TriggerFilter, NameTriggerFilter, TeamRelationTriggerFilter,
+    TeamTriggerFilter, TypeTriggerFilter>();
+
+} // namespace Vorl
