@@ -54,6 +54,12 @@ public:
         const ShaderConstant& constant, const AutoConstant& automatic, AutoArgument argument );
     void ClearAutoConstant( const ShaderConstant& constant );
 
+    /// Whether any constant gets its value from that one.
+    bool HasAutoConstant( const AutoConstant& automatic ) const
+    {
+        return std::ranges::count( m_autoBindings, automatic.evaluate, &AutoBinding::evaluate ) != 0;
+    }
+
     /// One whose name is in use already is passed over.
     void AddSharedParameters( const SharedPtr<const SharedParameters>& set );
 

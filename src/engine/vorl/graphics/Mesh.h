@@ -11,6 +11,7 @@
 
 namespace Ogre
 {
+class AccelerationStructure;
 class IndexData;
 class RenderOperation;
 class VertexData;
@@ -64,6 +65,9 @@ public:
 
         /// For the indices that the vertices use for their bones, the bones' indices in the skeleton.
         Vector<std::uint16_t> blendIndexToBoneIndex;
+
+        /// What rays are traced through; the render side makes it when it first needs it.
+        mutable std::shared_ptr<Ogre::AccelerationStructure> accelerationStructure;
 
         Mesh& GetParent() const { return *m_parent; }
 

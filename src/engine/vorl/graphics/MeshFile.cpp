@@ -39,7 +39,8 @@ struct NameListener final : Ogre::MeshSerializerListener
 /// The library takes most files that are cut off for whole, and does not survive some.
 void RequireWhole( std::string_view bytes )
 {
-    const std::string head = std::string( "\x00\x10", MeshKeyOffset ) + MeshKey + '\n' + std::string( "\x00\x30", 2 );
+    const std::string head =
+        std::string( "\x00\x10", MeshKeyOffset ) + MeshKey + '\n' + std::string( "\x00\x30", 2 );
     std::uint32_t length; // of the chunk of the mesh, from its id on
     if ( !bytes.starts_with( head ) || bytes.size() < head.size() + sizeof( length ) )
         throw std::runtime_error( "it is no mesh file" );
@@ -59,7 +60,8 @@ void AddSubMesh( Mesh& mesh, const Ogre::SubMesh& source, UtfStringView material
     // The copies share the buffers.
     part.SetVertexData( std::unique_ptr<Ogre::VertexData>( vertices->clone( false ) ) );
     part.SetIndexData( std::unique_ptr<Ogre::IndexData>( source.indexData->clone( false ) ) );
-    const auto& bones = isShared ? source.parent->sharedBlendIndexToBoneIndexMap : source.blendIndexToBoneIndexMap;
+    const auto& bones =
+        isShared ? source.parent->sharedBlendIndexToBoneIndexMap : source.blendIndexToBoneIndexMap;
     part.blendIndexToBoneIndex.assign( bones.begin(), bones.end() );
 }
 

@@ -18,7 +18,8 @@ void RunInParallel( std::size_t count, const std::function<void( std::size_t )>&
             GetInlineExecutor().submit( [&] { function( index ); } ); // which reports what it throws
         ComponentAccessChecker::SetThreadRights( own );
     };
-    const int taskCount = std::min( int( Detail::GetParallelTaskCount( std::int64_t( count ) ) ), maxWorkers );
+    const int taskCount =
+        std::min( int( Detail::GetParallelTaskCount( std::int64_t( count ) ) ), maxWorkers );
     if ( taskCount > 1 )
         parallel_for( 0, taskCount, work, GetDefaultTaskExecutor() );
     else

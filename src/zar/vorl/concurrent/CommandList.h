@@ -26,7 +26,8 @@ protected:
     struct alignas( 16 ) Header
     {
         std::size_t size;
-        void ( *play )( void* command, void* target ); ///< calls the command if there is a target; destroys it
+        void ( *play )(
+            void* command, void* target ); ///< calls the command if there is a target; destroys it
     };
 
     /// Room for a command, with a header that does nothing yet.

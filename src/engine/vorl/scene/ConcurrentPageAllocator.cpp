@@ -1,0 +1,70 @@
+#include <vorl/scene/ConcurrentPageAllocator.h>
+
+#include <utility>
+
+#include <vorl/memory/Allocator.h>
+
+namespace Vorl
+{
+
+struct ConcurrentPageAllocator::Page
+{
+    Page* next;
+    std::size_t capacity;
+    std::atomic<std::size_t> taken; ///< more than there is, once something has found no room
+
+    std::byte* GetStart() { return reinterpret_cast<std::byte*>( this + 1 ); }
+};
+
+ConcurrentPageAllocator::~ConcurrentPageAllocator()
+{
+    Reset();
+    while ( m_spare )
+        GetDefaultAllocatorCore()->Deallocate( std::exchange( m_spare, m_spare->next ) );
+}
+
+void* ConcurrentPageAllocator::Allocate( std::size_t size )
+{
+    size = RoundUp( size );
+    if ( size > cPageSize )
+    {
+        const std::lock_guard lock( m_mutex );
+        return TakePage( size )->GetStart();
+    }
+    for ( ;; )
+    {
+        Page* const page = m_current.load( std::memory_order_acquire );
+        if ( page )
+            if ( const std::size_t offset = page->taken.fetch_add( size, std::memory_order_relaxed );
+                 offset + size <= cPageSize )
+                return page->GetStart() + offset;
+        const std::lock_guard lock( m_mutex );
+        if ( m_current == page )
+            m_current = TakePage( cPageSize );
+    }
+}
+
+ConcurrentPageAllocator::Page* ConcurrentPageAllocator::TakePage( std::size_t size )
+{
+    void* const memory = size == cPageSize && m_spare
+                             ? std::exchange( m_spare, m_spare->next )
+                             : GetDefaultAllocatorCore()->Allocate( sizeof( Page ) + size );
+    if ( !memory )
+        throw std::bad_alloc();
+    return m_used = ::new ( memory ) Page{ m_used, size, 0 };
+}
+
+void ConcurrentPageAllocator::Reset()
+{
+    m_current = nullptr;
+    while ( m_used )
+    {
+        Page* const page = std::exchange( m_used, m_used->next );
+        if ( page->capacity == cPageSize )
+            page->next = std::exchange( m_spare, page );
+        else
+            GetDefaultAllocatorCore()->Deallocate( page );
+    }
+}
+
+} // namespace Vorl

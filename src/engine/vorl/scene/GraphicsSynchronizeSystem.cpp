@@ -1,0 +1,186 @@
+#include <vorl/scene/GraphicsSynchronizeSystem.h>
+
+#include <boost/thread/executors/basic_thread_pool.hpp>
+
+#include <vorl/base/LogicTimer.h>
+#include <vorl/component/BoundsComponent.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/scene/CameraComponent.h>
+#include <vorl/scene/FrameChunks.h>
+#include <vorl/scene/LightComponent.h>
+#include <vorl/scene/OctreeSystem.h>
+#include <vorl/scene/RenderableAttachments.h>
+#include <vorl/scene/ResourceReplacements.h>
+#include <vorl/scene/SceneParamsComponent.h>
+#include <vorl/scene/SceneSearch.h>
+#include <vorl/world/LambdaSystem.h>
+#include <vorl/world/SkeletonComponent.h>
+#include <vorl/world/SystemExecutor.h>
+#include <vorl/world/TransformComponent.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+/// In whole microseconds.
+static std::chrono::nanoseconds ToDuration( float seconds )
+{
+    return std::chrono::microseconds( std::int64_t( seconds * 1e6 ) );
+}
+
+/// What the system has while it is in a world.
+struct GraphicsSynchronizeSystem::Parts
+{
+    Parts( World& world, GraphicsScene& scene, OctreeSystem& itsOctree )
+        : octree( itsOctree )
+        , attachments( world, scene )
+        , replacements( scene )
+        , search( world, scene, octree.GetTree() )
+    {
+    }
+
+    OctreeSystem& octree;
+    RenderableAttachments attachments;
+    ResourceReplacements replacements;
+    SceneSearch search;
+    Vector<const RenderableComponent*> unseen;
+    Vector<FrameNode> unseenNodes;
+    boost::executors::basic_thread_pool flushThread{ 1 }; // the last, so that it ends first
+};
+
+class GraphicsSynchronizeSystem::SynchronizeStep final : public System
+{
+public:
+    SynchronizeStep(
+        GraphicsSynchronizeSystem& owner, const ComponentMask& readWrite, const ComponentMask& read )
+        : m_owner( owner )
+    {
+        SetAccess( readWrite, read );
+    }
+
+    const char* GetName() const override { return "synchronize"; }
+
+    void Execute( float deltaTime, SystemExecutor& executor ) override
+    {
+        const ProfilerScope zone( "GraphicsSynchronizeSystem:Synchronize" );
+        World& world = GetWorld();
+        const LogicTimeDelta* const logic = world.GetStore().IsComponentRegistered<LogicTimeDelta>()
+                                                ? world.GetSingletonComponent<const LogicTimeDelta>()
+                                                : nullptr;
+        if ( m_owner.SynchronizeGraphicsScene( deltaTime, logic ? logic->logicDt : deltaTime ) )
+            executor.WaitFor( boost::async( m_owner.m_parts->flushThread, [this] { m_owner.Flush(); } ) );
+    }
+
+private:
+    GraphicsSynchronizeSystem& m_owner;
+};
+
+GraphicsSynchronizeSystem::GraphicsSynchronizeSystem( SharedPtr<GraphicsScene> scene )
+    : m_scene( std::move( scene ) )
+{
+}
+
+GraphicsSynchronizeSystem::~GraphicsSynchronizeSystem() = default;
+
+void GraphicsSynchronizeSystem::Init( World& world )
+{
+    OctreeSystem* octree = world.FindSystem<OctreeSystem>();
+    if ( !octree )
+        octree = &static_cast<OctreeSystem&>( AddSubSystem( MakeUnique<OctreeSystem>( m_scene ) ) );
+    m_parts = MakeUnique<Parts>( world, *m_scene, *octree );
+    PrepareTaskList();
+}
+
+void GraphicsSynchronizeSystem::PrepareTaskList()
+{
+    const World& world = GetWorld();
+    ComponentMask renderables;
+    for ( const RenderableFunctionTable* kind : m_scene->GetFunctionTables() )
+        renderables.Set( kind->GetComponentId( world ) );
+
+    auto update = MakeUnique<LambdaSystem>( "update", [this]( float ) { ApplyChanges(); } );
+    update->SetAccess( renderables | world.GetSignature<SceneParamsComponent>(), {} );
+    AddSubSystem( std::move( update ) );
+    AddSubSystem( MakeUnique<SynchronizeStep>( *this,
+        renderables | world.GetSignature<CameraComponent, LightComponent>(),
+        world.GetSignature<TransformComponent, SkeletonComponent, BoundsComponent, LogicTimeDelta>() ) );
+}
+
+void GraphicsSynchronizeSystem::Deinit()
+{
+    m_scene->Stop();
+    m_parts.reset();
+}
+
+void GraphicsSynchronizeSystem::Update( float deltaTime )
+{
+    m_parts->octree.Update( deltaTime );
+    ApplyChanges();
+    if ( SynchronizeGraphicsScene( deltaTime, deltaTime ) )
+        Flush();
+}
+
+void GraphicsSynchronizeSystem::ApplyChanges()
+{
+    if ( m_scene->GetStatus() != GraphicsScene::Status::Running )
+        return;
+    const ProfilerScope zone( "GraphicsSynchronizeSystem:Update" );
+    m_parts->replacements.Apply( GetWorld() );
+    GetWorld().Visit<SceneParamsComponent>(
+        [this]( Entity, SceneParamsComponent& params ) { params.RequestSceneUniformsUpdate( *m_scene ); } );
+}
+
+bool GraphicsSynchronizeSystem::SynchronizeGraphicsScene( float frameStep, float logicStep )
+{
+    if ( m_scene->GetStatus() != GraphicsScene::Status::Running )
+        return false;
+    GraphicsLogicState& state = m_scene->GetCurrentLogicState();
+    state.nodes.Reset();
+    state.timesBefore = m_times;
+    m_times.graphics += ToDuration( frameStep );
+    m_times.logic += ToDuration( logicStep );
+    state.timesAfter = m_times;
+    m_parts->search.UpdateGraphicsFrame( state );
+    SynchronizeRenderables( state );
+    return true;
+}
+
+void GraphicsSynchronizeSystem::SynchronizeRenderables( GraphicsLogicState& state )
+{
+    const ExtractionContext context{ GetWorld(), state };
+    const FrameChunks chunks( *m_scene );
+    Parts& parts = *m_parts;
+    parts.unseen.clear();
+    parts.unseenNodes.clear();
+    chunks.ForEachKind(
+        [&]( RenderableType, RenderableFrameSteps& steps )
+        {
+            steps.AddUnseen( context, parts.unseen );
+            steps.BeginExtraction( context );
+        } );
+    AppendNodes( parts.unseen, parts.unseenNodes );
+    std::ranges::copy( parts.unseenNodes, state.nodes.AppendFrameNodes( parts.unseenNodes.size() ).begin() );
+    {
+        const ProfilerScope zone( "SortFrameNodesByType" );
+        state.nodes.SortFrameNodes();
+    }
+    chunks.ForEachChunk( state.nodes.GetFrameNodes(),
+        [&]( RenderableFrameSteps& steps, std::span<FrameNode> nodes )
+        {
+            const ProfilerScope zone( "ExtractRenderablesData" );
+            steps.ExtractRenderablesData( nodes, context );
+        } );
+    state.nodes.DropEmptyNodes();
+}
+
+void GraphicsSynchronizeSystem::Flush()
+{
+    if ( !m_scene->FlushCurrentLogicState() )
+        return;
+    m_scene->GetCurrentLogicState().ReleaseKept();
+    m_parts->attachments.RemovePendingRenderables();
+}
+
+static const bool s_filed = FilePlainSystems<GraphicsSynchronizeSystem>();
+
+} // namespace Vorl

@@ -1,0 +1,53 @@
+#include <vorl/scene/RenderableFrameNodeMemory.h>
+
+#include <algorithm>
+
+namespace Vorl
+{
+
+static constexpr auto cKeyOf = []( const FrameNode& node ) { return GetSortKey( node ); };
+
+void RenderableFrameNodeMemory::Reset()
+{
+    m_nodes.clear();
+    m_groups = {};
+    m_arena.Reset();
+}
+
+std::span<FrameNode> RenderableFrameNodeMemory::AppendFrameNodes( std::size_t count )
+{
+    m_nodes.resize( m_nodes.size() + count );
+    return GetFrameNodes().last( count );
+}
+
+void RenderableFrameNodeMemory::SortFrameNodes()
+{
+    const std::span<FrameNode> nodes = GetFrameNodes();
+    std::ranges::sort( nodes, {}, cKeyOf );
+    m_nodes.resize( nodes.size() - std::ranges::unique( nodes, {}, cKeyOf ).size() );
+    FindGroups();
+}
+
+void RenderableFrameNodeMemory::DropEmptyNodes()
+{
+    const std::span<FrameNode> nodes = GetFrameNodes();
+    m_nodes.resize(
+        nodes.size() - std::ranges::remove( nodes, nullptr, &FrameNode::m_flatRenderable ).size() );
+    FindGroups();
+}
+
+void RenderableFrameNodeMemory::FindGroups()
+{
+    const std::span<FrameNode> nodes = GetFrameNodes();
+    for ( int type = 0; type < RT_COUNT; ++type )
+        m_groups[type] = std::ranges::equal_range( nodes, RenderableType( type ), {}, &FrameNode::type );
+}
+
+const FrameNode* RenderableFrameNodeMemory::FindNode(
+    RenderableType type, const SynchronizableRenderable* renderable ) const
+{
+    const auto found = std::ranges::lower_bound( m_groups[type], renderable, {}, &FrameNode::m_renderable );
+    return found != m_groups[type].end() && found->m_renderable == renderable ? &*found : nullptr;
+}
+
+} // namespace Vorl

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vorl/scene/ViewSearch.h>
+
+namespace Vorl
+{
+
+class CameraComponent;
+
+/// Finds, once a frame, what the active cameras of a world see: their lights, their shadow views and all that is in them.
+class SceneSearch
+{
+public:
+    SceneSearch( World& world, const GraphicsScene& scene, const BoxTree& tree )
+        : m_world( world )
+        , m_scene( scene )
+        , m_tree( tree )
+    {
+    }
+
+    /// Gives a state its cameras, and a node for each time that a renderable has been found.
+    void UpdateGraphicsFrame( GraphicsLogicState& state );
+
+private:
+    struct ActiveCamera
+    {
+        Entity ent;
+        CameraComponent* component;
+    };
+
+    struct View
+    {
+        GraphicsCamera* camera;
+        ViewQuery query;
+    };
+
+    /// One for each name, in their order.
+    void FindActiveCameras();
+    void UpdateCamera( const ActiveCamera& active, CameraSceneInfo& info );
+    void FindLights( Vector<CameraSceneInfo>& cameras );
+    void PlaceShadowViews( CameraSceneInfo& camera );
+    /// Searches the views from that one on.
+    void SearchViews( std::size_t first );
+
+    World& m_world;
+    const GraphicsScene& m_scene;
+    const BoxTree& m_tree;
+    Vector<ActiveCamera> m_cameras;
+    Vector<View> m_views;          ///< those of the cameras, then those of the shadows
+    Vector<ViewSearch> m_searches; ///< one for each view, at least
+};
+
+} // namespace Vorl
