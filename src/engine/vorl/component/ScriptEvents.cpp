@@ -39,7 +39,7 @@ void Push( lua_State* state, const Value& value )
     else if constexpr ( std::is_same_v<Value, Math::Vector3> )
         PushAsTable( state, value );
     else if constexpr ( std::is_same_v<Value, IdString> || std::is_same_v<Value, Math::Transform> )
-        luabind::object( state, &value ).push( state );
+        luabind::object( state, value ).push( state );
     else
         luabind::default_converter<Value>().apply( state, value );
 }

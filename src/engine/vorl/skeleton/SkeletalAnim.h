@@ -50,6 +50,8 @@ public:
 
     float GetLength() const { return m_length; }
 
+    const Vector<AnimKeyFrame>& GetKeyFrames() const { return m_keyFrames; }
+
     const Vector<AnimEventTrack>& GetEventTracks() const { return m_eventTracks; }
 
     /// Two neighbouring poses, and how far the time has gone from the one to the other.

@@ -34,7 +34,6 @@ static ConfigVariable<bool> s_switches[] = {
 
 static ConfigVariable<int> s_integers[] = {
     { "g_team_spatial_depth", cFlags, 5 },
-    { "trace_entity_animation_transitions", cFlags, 0 },
     { "camera_shake_function", cFlags, 0 },
 };
 
@@ -45,7 +44,6 @@ static ConfigVariable<unsigned> s_entities[] = {
 };
 
 static ConfigVariable<float> s_numbers[] = {
-    { "visible_frustum_margin", cFlags, 0.0f },
     { "camera_far_clip_max_distance", cFlags, 300.0f },
     { "camera_far_clip_min_distance", cFlags, 0.0f },
     { "camera_shake_default_max_power", cFlags, 2.0f },

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vorl/animation/SkeletonAnimablePose.h>
+#include <vorl/base/Variant.h>
+#include <vorl/reflection/TypeName.h>
+
+namespace Vorl
+{
+
+template<class T>
+class TypeBuilder;
+
+/// The value of a parameter or a wire. Nothing is ever converted; texts and poses cannot be stored.
+struct AnimationDataValueHolder
+{
+    Variant<bool, int, float, UtfString, Math::Vector3, PoseHandle> value;
+
+    static void Describe( TypeBuilder<AnimationDataValueHolder>& type );
+};
+
+using EvalValue = Optional<AnimationDataValueHolder>;
+
+template<class T>
+EvalValue MakeEvalValue( T value )
+{
+    return AnimationDataValueHolder{ std::move( value ) };
+}
+
+/// Null when there is no value, or one of another kind.
+template<class T>
+T* GetIf( EvalValue& value )
+{
+    return value ? std::get_if<T>( &value->value ) : nullptr;
+}
+
+} // namespace Vorl

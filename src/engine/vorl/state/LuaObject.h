@@ -1,0 +1,79 @@
+#pragma once
+
+#include <vorl/base/IdString.h>
+#include <vorl/base/Variant.h>
+#include <vorl/memory/SharedPtr.h>
+#include <vorl/reflection/TypeName.h>
+
+struct lua_State;
+
+namespace Vorl
+{
+
+template<class T>
+class TypeBuilder;
+
+/// Owns an interpreter that knows all filed classes. It is for one thread at a time.
+class LuaHost
+{
+public:
+    LuaHost();
+    ~LuaHost();
+    LuaHost( const LuaHost& ) = delete;
+
+    lua_State* GetState() const { return m_state; }
+
+private:
+    lua_State* m_state;
+};
+
+/// A Lua value, the script that it comes from, and a share of its interpreter. All calls are protected: what
+/// fails is reported with the script's name and Lua's stack trace.
+class LuaObject
+{
+public:
+    LuaObject() = default;
+
+    /// Takes the value on top of the stack.
+    LuaObject( SharedPtr<LuaHost> host, IdString scriptName );
+
+    /// The same for one of this object's script.
+    LuaObject TakeTop() const { return { m_value->host, m_scriptName }; }
+
+    /// False for nil too.
+    explicit operator bool() const;
+
+    lua_State* GetState() const { return m_value ? m_value->host->GetState() : nullptr; }
+
+    IdString GetScriptName() const { return m_scriptName; }
+
+    void Push() const;
+
+    /// An entry of this table.
+    LuaObject Get( const char* key ) const;
+
+    bool Call( const LuaObject& self, const LuaObject& argument, Optional<float> number = {} ) const;
+
+    /// A value of this object's script that refers to an object of a bound class. When its last copy goes, it
+    /// is emptied: what the script has kept of it then gives an error.
+    LuaObject Lend( TypeHash type, void* object ) const;
+
+    static void Describe( TypeBuilder<LuaObject>& type );
+
+private:
+    struct Value
+    {
+        SharedPtr<LuaHost> host;
+        int reference;
+        bool isLent = false;
+
+        ~Value();
+    };
+
+    bool CallPushed( int handler, int resultCount ) const;
+
+    SharedPtr<Value> m_value;
+    IdString m_scriptName;
+};
+
+} // namespace Vorl

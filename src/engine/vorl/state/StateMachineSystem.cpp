@@ -1,0 +1,167 @@
+#include <vorl/state/StateMachineSystem.h>
+
+#include <lua.hpp>
+
+#include <vorl/component/DatabaseComponent.h>
+#include <vorl/io/MemoryStream.h>
+#include <vorl/io/Path.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/resource/ResourceNameRecorder.h>
+#include <vorl/resource/ResourcePlugin.h>
+#include <vorl/script/LuaRegistry.h>
+#include <vorl/state/GameplayStateMachine.h>
+#include <vorl/world/FileComponents.h>
+#include <vorl/world/World.h>
+
+namespace Vorl
+{
+
+StateMachineComponent::StateMachineComponent( const StateMachineComponent& other )
+    : script( other.script )
+    , stateName( other.stateName )
+    , machine( other.machine ? CloneUnique( other.machine ) : nullptr )
+{
+}
+
+void StateMachineComponent::Describe( TypeBuilder<StateMachineComponent>& type )
+{
+    type.RestIsRunTime()
+        .Field( "script", &StateMachineComponent::script )
+        .Serializer<&SerializeResourceName<LuaScript, IdString>>();
+    type.Field( "state_name", &StateMachineComponent::stateName );
+    type.Field( "machine", &StateMachineComponent::machine );
+}
+
+bool StateMachineSystem::IsCurrent( Entity ent, const Run& run )
+{
+    const auto [component, values] =
+        GetWorld().GetComponents<const StateMachineComponent, const DatabaseComponent>( ent );
+    return component && component->runId == run.id && values && &values->GetDatabase() == run.database &&
+           !component->script.IsEmpty() && m_scripts.Get( component->script ) == run.script;
+}
+
+void StateMachineSystem::Start( Entity ent, const SharedPtr<LuaScript>& script )
+{
+    Database& database = GetWorld().GetOrCreateComponent<DatabaseComponent>( ent )->GetDatabase();
+    StateMachineComponent& component = *GetWorld().GetComponent<StateMachineComponent>( ent );
+    Run& run = *( m_runs[ent] = MakeUnique<Run>() );
+    component.runId = run.id = ++m_lastRunId;
+    run.script = script;
+    run.database = &database;
+
+    lua_State* const lua = m_host->GetState();
+    lua_newtable( lua );
+    const LuaObject& context = run.machine.context = LuaObject( m_host, script->GetNameId() );
+    run.machineValue = context.Lend( Vorl::GetTypeHash<LuaStateMachine>(), &run.machine );
+    run.databaseValue = context.Lend( Vorl::GetTypeHash<Database>(), &database );
+    context.Push();
+    lua_pushnumber( lua, ent.GetHash() );
+    lua_setfield( lua, -2, "entity" );
+    run.databaseValue.Push();
+    lua_setfield( lua, -2, "database" );
+    run.machineValue.Push();
+    lua_setfield( lua, -2, "machine" );
+    lua_newtable( lua );
+    lua_pushvalue( lua, LUA_GLOBALSINDEX );
+    lua_setfield( lua, -2, "__index" );
+    lua_setmetatable( lua, -2 );
+    lua_pop( lua, 1 );
+
+    luaL_loadbuffer( lua, script->text.data(), script->text.size(), Message( "@", script->GetName() ) );
+    context.Push();
+    lua_setfenv( lua, -2 );
+    context.TakeTop().Call( context, {} );
+    if ( run.machine.FindState( component.stateName ) )
+        run.machine.ChangeState( component.stateName );
+    Listen( ent, run );
+}
+
+// Events wait for the update, which first empties the values of what is gone.
+void StateMachineSystem::Listen( Entity ent, Run& run )
+{
+    lua_State* const lua = m_host->GetState();
+    run.node.Connect( GetWorld().GetEventBus().m_entityBus, ent );
+    run.machine.context.Push();
+    for ( lua_pushnil( lua ); lua_next( lua, -2 ); lua_pop( lua, 1 ) )
+        if ( lua_type( lua, -2 ) == LUA_TSTRING && lua_isfunction( lua, -1 ) )
+            if ( const TypeHash hash = ToTypeHash( lua_tostring( lua, -2 ) );
+                 GetLuaRegistry().FindGetter( hash ) )
+                if ( const Type* const type = GetTypeRegistry().FindType( hash ) )
+                    run.node.SubscribeById( hash, [&run, type]( const void* event )
+                        { run.events.emplace_back( type, CloneObject( *type, event ) ); } );
+    lua_pop( lua, 1 );
+}
+
+void StateMachineSystem::Update( float deltaTime )
+{
+    World& world = GetWorld();
+    for ( auto run = m_runs.begin(); run != m_runs.end(); )
+        if ( IsCurrent( run->first, *run->second ) )
+            ++run;
+        else
+            m_runs.erase( run++ );
+    Vector<Entity> entities;
+    world.Visit<const StateMachineComponent>( [&]( Entity ent, const auto& ) { entities.push_back( ent ); } );
+    for ( const Entity ent : entities )
+    {
+        const IdString name = world.GetComponent<const StateMachineComponent>( ent )->script;
+        if ( !name.IsEmpty() && m_runs.count( ent ) == 0 && m_scripts.Get( name ) )
+            Start( ent, m_scripts.Get( name ) );
+        const auto found = m_runs.find( ent );
+        if ( found == m_runs.end() )
+            continue;
+        Run& run = *found->second;
+        const LuaObject& context = run.machine.context;
+        for ( const auto& [type, event] : run.events )
+            if ( const LuaObject handler = context.Get( Message( type->GetName() ) ) )
+                handler.Call( context, context.Lend( ToTypeHash( type->GetName() ), event.get() ) );
+        run.events.clear();
+        run.machine.Update( deltaTime );
+        world.GetComponent<StateMachineComponent>( ent )->stateName = run.machine.GetCurrentState();
+    }
+
+    // These may change the world, so each is looked up when its turn comes.
+    for ( const Entity ent : entities )
+        if ( const auto* component = world.GetComponent<const StateMachineComponent>( ent );
+             component && component->machine )
+        {
+            if ( auto* const owned = dynamic_cast<GameplayStateMachine*>( component->machine.get() ) )
+                owned->SetOwner( ent, &world );
+            component->machine->Update( deltaTime );
+        }
+}
+
+namespace
+{
+
+/// Refuses a script with a syntax error, so that the one before it goes on.
+struct LuaScriptPlugin final : ResourcePluginOf<LuaScript>
+{
+    LuaScriptPlugin()
+        : ResourcePluginOf( { "lua" } )
+    {
+    }
+
+    UtfString GetResourceName( UtfStringView path ) const override
+    {
+        return GetFileNameWithoutExtension( path );
+    }
+
+    bool Prepare( LuaScript& script, MemoryStream& file ) override
+    {
+        script.text = UtfStringView( file.GetData(), file.GetSize() );
+        const std::unique_ptr<lua_State, void ( * )( lua_State* )> lua( luaL_newstate(), &lua_close );
+        if ( luaL_loadbufferx(
+                 lua.get(), script.text.data(), script.text.size(), Message( "@", script.GetName() ), "t" ) )
+            throw std::runtime_error( lua_tostring( lua.get(), -1 ) );
+        return true;
+    }
+};
+
+} // namespace
+
+static const bool s_filed = FileComponents<StateMachineComponent>() &&
+                            FilePlainSystems<StateMachineSystem>() && FileResourcePlugin<LuaScriptPlugin>();
+
+} // namespace Vorl

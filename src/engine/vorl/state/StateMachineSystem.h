@@ -1,0 +1,69 @@
+#pragma once
+
+#include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/resource/LatestResources.h>
+#include <vorl/state/LuaStateMachine.h>
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+/// The text of a ".lua" file, known by its name.
+struct LuaScript : SelfAware<LuaScript, Resource>
+{
+    using SelfAware::SelfAware;
+
+    UtfString text;
+};
+
+/// What an entity does: a script, or a machine made in C++.
+struct StateMachineComponent
+{
+    IdString script;
+    UtfString stateName; ///< of the script's machine, which enters it when the script runs anew
+    UniquePtr<StateMachine> machine;
+    std::uint64_t runId = 0; ///< tells the system that the script has run for this very component
+
+    explicit StateMachineComponent( IdString scriptName = {} )
+        : script( scriptName )
+    {
+    }
+
+    StateMachineComponent( const StateMachineComponent& other );
+    StateMachineComponent( StateMachineComponent&& ) = default;
+    StateMachineComponent& operator=( StateMachineComponent&& ) = default;
+
+    static void Describe( TypeBuilder<StateMachineComponent>& type );
+};
+
+/// Updates all machines, alone. A script runs once for each entity, in a table of its own that holds `entity`,
+/// `database` and `machine`. A function in it that is named as an event gets those sent to the entity.
+class StateMachineSystem final : public SelfAware<StateMachineSystem, System>
+{
+public:
+    void Update( float deltaTime ) override;
+
+private:
+    struct Run
+    {
+        std::uint64_t id = 0;
+        SharedPtr<LuaScript> script;
+        const void* database = nullptr;
+        LuaStateMachine machine;
+        LuaObject machineValue;
+        LuaObject databaseValue;
+        EntityEventNode node;
+        Vector<std::pair<const Type*, ReflectedPtr>> events;
+    };
+
+    bool IsCurrent( Entity ent, const Run& run );
+    void Start( Entity ent, const SharedPtr<LuaScript>& script );
+    void Listen( Entity ent, Run& run );
+
+    SharedPtr<LuaHost> m_host = MakeShared<LuaHost>();
+    LatestResources<LuaScript> m_scripts;
+    UnorderedMap<Entity, UniquePtr<Run>> m_runs;
+    std::uint64_t m_lastRunId = 0;
+};
+
+} // namespace Vorl
