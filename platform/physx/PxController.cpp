@@ -16,6 +16,7 @@ using Flag = PxControllerCollisionFlag;
 constexpr PxVec3 cUp{ 0, 1, 0 };
 constexpr int cMostSlides = 6;
 constexpr float cLeastMove = 1e-5f;
+constexpr float cLeastFall = 1e-4f;
 
 /// It is pushed out of what it is deeper in than this.
 constexpr float cSlack = 1e-3f;
@@ -238,7 +239,8 @@ PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const
     {
         const PxSceneReadLock lock( *walk.scene );
         const PxVec3 side = Flatten( displacement );
-        const float fall = std::max( -displacement.y, 0.f );
+        // However short the frame, a fall has to find the ground.
+        const float fall = displacement.y < 0 ? std::max( -displacement.y, cLeastFall ) : 0;
         walk.Recover();
         walk.Rise( std::max( displacement.y, 0.f ) );
         Walk over = walk;

@@ -56,12 +56,12 @@ void PxScene::setGravity( const PxVec3& gravity )
     m_simulation->SetGravity( gravity );
 }
 
-void PxScene::simulate( float stepSeconds, int steps )
+void PxScene::simulate( float stepSeconds, int steps, float stepsAhead )
 {
     const PxSceneWriteLock lock( *this );
     m_tree->Tidy();
     if ( stepSeconds > 0 && steps > 0 )
-        m_simulation->Run( stepSeconds, steps );
+        m_simulation->Run( stepSeconds, steps, stepsAhead );
 }
 
 void PxScene::raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,

@@ -37,8 +37,9 @@ public:
 
     void setGravity( const PxVec3& gravity );
 
-    /// Takes so many steps, over which kinematic actors go evenly to their targets.
-    void simulate( float stepSeconds, int steps = 1 );
+    /// Takes so many steps, over which kinematic actors go evenly to their targets. If those were set for a moment
+    /// that is `stepsAhead` after the last step, the rest of the way is left to the next call.
+    void simulate( float stepSeconds, int steps = 1, float stepsAhead = 0 );
 
     // Directions are of unit length. What is not finite or not valid meets nothing.
     void raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,

@@ -14,12 +14,6 @@ constexpr float cDefaultSleepEnergy = 0.08f;
 /// Up to so many shapes of one body are searched without a tree.
 constexpr std::size_t cFewShapes = 8;
 
-/// Bullet takes the share that is lost in a second.
-float ToLostShare( float rate )
-{
-    return 1 - std::exp( -rate );
-}
-
 std::unique_ptr<btCompoundShape> Join( std::span<const BodyShape> shapes, const PxTransform& frame )
 {
     auto compound = std::make_unique<btCompoundShape>( shapes.size() > cFewShapes );
@@ -34,6 +28,8 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
     : btRigidBody( 0, nullptr, nullptr )
     , actor( &owner )
     , contacts( desc.contacts )
+    , m_linearRate( desc.linearDamping )
+    , m_angularRate( desc.angularDamping )
 {
     for ( const PxShapeDesc& shape : desc.shapes )
         if ( !shape.isTrigger )
@@ -51,7 +47,6 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
             Weigh( desc, std::vector<BodyShape>( desc.shapes.begin(), desc.shapes.end() ) );
         else
             Weigh( desc, m_solids );
-        setDamping( ToLostShare( desc.linearDamping ), ToLostShare( desc.angularDamping ) );
         const float sleepSpeed =
             std::sqrt( 2 * ( desc.sleepThreshold > 0 ? desc.sleepThreshold : cDefaultSleepEnergy ) );
         setSleepingThresholds( sleepSpeed, 2 * sleepSpeed );
@@ -79,6 +74,12 @@ bool Body::Meets( const Body& other ) const
     const bool haveOneOwner = contacts.owner != 0 && contacts.owner == other.contacts.owner;
     return ( contacts.groups & other.contacts.meets ) && ( other.contacts.groups & contacts.meets ) &&
            dynamicCount >= ( haveOneOwner ? 2 : 1 );
+}
+
+void Body::Damp( float seconds )
+{
+    setLinearVelocity( getLinearVelocity() * std::exp( -m_linearRate * seconds ) );
+    setAngularVelocity( getAngularVelocity() * std::exp( -m_angularRate * seconds ) );
 }
 
 void Body::Weigh( const PxActorDesc& desc, std::span<const BodyShape> shapes )

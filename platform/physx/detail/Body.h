@@ -27,9 +27,13 @@ public:
 
     bool Meets( const Body& other ) const;
 
+    /// Takes away the speed that it loses in so long a time.
+    void Damp( float seconds );
+
     PxRigidActor* actor; ///< null once it is released
     PxContactFilter contacts;
     bool isSteered = false;
+    bool hasNewTarget = false; ///< since the last steps
 
 private:
     /// Gives it its mass, and finds the frame.
@@ -39,6 +43,10 @@ private:
     std::shared_ptr<btCollisionShape> m_whole; ///< unless one solid is all
     PxTransform m_frame;                       ///< in that of the actor
     btTransform m_inverseFrame;
+
+    // Rates. Bullet keeps the share that is lost in a second, which from a rate of 17 on is all.
+    float m_linearRate;
+    float m_angularRate;
 };
 
 } // namespace physx::detail

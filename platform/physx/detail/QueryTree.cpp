@@ -16,6 +16,9 @@ namespace
 constexpr float cLeafRoom = 0.1f;
 constexpr float cLeafSlack = 1e-3f;
 
+/// Leaves end here. Bullet's rebuild writes outside its arrays if the volume of a box is no finite float.
+constexpr PxVec3 cLeafLimit{ 1e12f, 1e12f, 1e12f };
+
 /// Fewer new leaves are not worth a rebuild.
 constexpr int cFewLeaves = 16;
 
@@ -141,7 +144,9 @@ void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
         return;
     }
     const PxBounds3 bounds = shape.getGeometry().getBounds( shape.m_globalPose ).fattened( cLeafSlack );
-    auto volume = btDbvtVolume::FromMM( ToBullet( bounds.minimum ), ToBullet( bounds.maximum ) );
+    const auto limit = []( const PxVec3& corner )
+    { return ToBullet( cLeafLimit.minimum( corner ).maximum( -cLeafLimit ) ); };
+    auto volume = btDbvtVolume::FromMM( limit( bounds.minimum ), limit( bounds.maximum ) );
     Tree& tree = GetTree( shape );
     if ( shape.m_leaf )
     {

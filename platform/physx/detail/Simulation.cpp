@@ -79,11 +79,11 @@ struct Simulation::World final
     void predictUnconstraintMotion( btScalar seconds ) override
     {
         for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-            if ( btRigidBody& body = *m_nonStaticRigidBodies[i]; body.isActive() )
+            if ( Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[i] ); body.isActive() )
             {
                 body.clearForces();
                 body.applyGravity();
-                body.applyDamping( seconds );
+                body.Damp( seconds );
                 body.predictIntegratedTransform( seconds, body.getInterpolationWorldTransform() );
             }
     }
@@ -181,6 +181,7 @@ void Simulation::Teleport( Body& body, const PxTransform& pose )
 
 void Simulation::Steer( Body& body )
 {
+    body.hasNewTarget = true;
     if ( !std::exchange( body.isSteered, true ) )
         m_steered.push_back( &body );
 }
@@ -195,14 +196,18 @@ void Simulation::SetGravity( const PxVec3& gravity )
     m_world->setGravity( ToBullet( gravity ) );
 }
 
-void Simulation::Run( float stepSeconds, int steps )
+void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
 {
     Bury();
+    // Going all the way in the steps that a frame happens to have would jolt whatever rides on it.
+    const auto stepsLeft = [&]( const Body& body, int left )
+    { return float( left ) + ( body.hasNewTarget ? stepsAhead : 0 ); };
     for ( Body* body : m_steered )
     {
         btVector3 linear, angular;
         btTransformUtil::calculateVelocity( body->getWorldTransform(),
-            body->GetFrameAt( body->actor->getGlobalPose() ), stepSeconds * float( steps ), linear, angular );
+            body->GetFrameAt( body->actor->getGlobalPose() ), stepSeconds * stepsLeft( *body, steps ), linear,
+            angular );
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
@@ -218,19 +223,20 @@ void Simulation::Run( float stepSeconds, int steps )
             body->actor->place( body->GetActorPose() );
         }
         for ( Body* body : m_steered )
-            body->SetActorPose(
-                interpolate( body->GetActorPose(), body->actor->getGlobalPose(), 1 / float( left ) ) );
+            body->SetActorPose( interpolate(
+                body->GetActorPose(), body->actor->getGlobalPose(), 1 / stepsLeft( *body, left ) ) );
     }
     for ( Body* body : m_steered )
     {
         body->setLinearVelocity( { 0, 0, 0 } );
         body->setAngularVelocity( { 0, 0, 0 } );
-        body->SetActorPose( body->actor->getGlobalPose() );
+        body->isSteered = std::exchange( body->hasNewTarget, false ) && stepsAhead > 0;
+        if ( !body->isSteered )
+            body->SetActorPose( body->actor->getGlobalPose() );
         body->forceActivationState( ISLAND_SLEEPING );
-        body->isSteered = false;
         m_world->updateSingleAabb( body );
     }
-    m_steered.clear();
+    std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }
 
 void Simulation::StopAtObstacles( Body& body ) const

@@ -22,7 +22,7 @@ public:
     void Steer( Body& body );
 
     void SetGravity( const PxVec3& gravity );
-    void Run( float stepSeconds, int steps );
+    void Run( float stepSeconds, int steps, float stepsAhead );
 
 private:
     struct World;

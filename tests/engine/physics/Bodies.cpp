@@ -101,6 +101,81 @@ TEST_F( PhysicsBodies, ABodyThatIsNudgedEveryFrameStillFalls )
     EXPECT_THAT( world.GetLocal( nudged ).position, IsAt( 6, world.GetLocal( free ).position.y, 0, 0.15 ) );
 }
 
+TEST_F( PhysicsBodies, ACrateRidesALiftWhateverTheFrame )
+{
+    const Entity lift = world.Spawn( { .position = { 0, 2, 0 } },
+        { { .create_flags = Object::KINEMATIC, .Shapes = { MakeBox( { 6, 1, 6 } ) } } } );
+    const Entity crate = world.SpawnCrate( { 0, 3, 0 } );
+    for ( const float seconds : { 1 / 45.f, 1 / 144.f } )
+    {
+        const auto ride = [&]
+        {
+            for ( float time = 0; time < 1; time += seconds )
+            {
+                world.GetLocal( lift ).position += Math::Vector3( 0, 2, 1 ) * seconds;
+                world.Update( seconds );
+            }
+            return world.GetLocal( crate ).position - world.GetLocal( lift ).position;
+        };
+        const Math::Vector3 seat = ride();
+        EXPECT_THAT( ride(), IsAt( seat.x, seat.y, seat.z, 0.02 ) ) << seconds;
+    }
+    world.Run( 4 );
+    EXPECT_NEAR( world.GetLocal( crate ).position.y, world.GetLocal( lift ).position.y + 1, 0.02f );
+    EXPECT_THAT( world.sleepers, ElementsAre( crate ) );
+}
+
+TEST_F( PhysicsBodies, WhatHangsUnderACrateDoesNotPushIt )
+{
+    const Entity crate = world.SpawnCrate( { 0, 3, 0 } );
+    const Entity lid = world.Spawn(
+        { .position = { 9, 0, 0 } }, { { .create_flags = Object::KINEMATIC, .Shapes = { cube } } } );
+    world.Run( 0.1f );
+    world.AttachToParent( lid, crate );
+    world.GetLocal( lid ).position = { 0.6f, 0, 0 };
+    world.Run( 1.5f );
+    EXPECT_THAT( world.GetLocal( crate ).position, IsAt( 0, 0.5, 0, 0.05 ) );
+
+    world.Detach( lid );
+    world.GetLocal( lid ) = { .position = { 0.6f, 0.5f, 0 } };
+    world.Run( 1 );
+    EXPECT_LT( world.GetLocal( crate ).position.x, -0.3f );
+}
+
+TEST_F( PhysicsBodies, StrongDampingSlowsButDoesNotFreeze )
+{
+    const Entity crate = world.Spawn( { .position = { 0, 20, 0 } }, { { .create_flags = Object::DYNAMIC,
+                                                                        .Shapes = { cube },
+                                                                        .linear_velocity = { 0, 0, 100 },
+                                                                        .linear_damping = 20 } } );
+    world.Run( 1 );
+    EXPECT_NEAR( world.GetLocal( crate ).position.z, 100 / 20.f, 1 );
+}
+
+TEST_F( PhysicsBodies, WhatIsVastOrFarAwayHarmsNobody )
+{
+    world.Spawn( { .position = { 0, -1e15f, 0 } }, { { .Shapes = { MakeBox( Math::Vector3( 1e15f ) ) } } } );
+    for ( const float far : { 1e30f, 2e30f, 3e30f } )
+        world.Spawn( { .position = Math::Vector3( far ) }, { { .Shapes = { cube } } } );
+    for ( float x = 2; x < 42; ++x )
+        world.Spawn( { .position = { x, 0, 0 } }, { { .Shapes = { cube } } } );
+    const Entity crate = world.SpawnCrate( { 0, 2, 0 } );
+    world.Run( 1 );
+    EXPECT_THAT( world.GetLocal( crate ).position, IsAt( 0, 0.5, 0, 0.02 ) );
+    EXPECT_EQ( world.Cast( { 0, 9, 0 }, cDown ).GetEntity(), crate );
+}
+
+TEST_F( PhysicsBodies, ACharacterKeepsTheGroundInSlowMotion )
+{
+    const Entity ent = SpawnCharacter( { 0, 0.2f, 0 } );
+    world.Run( 1 );
+    for ( int frame = 0; frame < 20; ++frame )
+    {
+        world.Update( 0.0003f );
+        ASSERT_TRUE( world.GetComponent<CharacterControllerComponent>( ent )->IsOnGround() ) << frame;
+    }
+}
+
 TEST_F( PhysicsBodies, GroupsAndMaterialsDecideOnContacts )
 {
     const auto drop = [&]( float x, std::uint8_t group, IdString material = {} ) {

@@ -18,13 +18,6 @@ using namespace physx;
 /// A limb that has grown or shrunk by more than this share gets a new capsule.
 static constexpr float cLengthTolerance = 0.05f;
 
-static auto& GetRemovalCallbacks( World& world )
-{
-    return world.GetStore()
-        .GetComponentManager( world.GetComponentId<AnimatedCollisionDesc>() )
-        ->m_removedCallbacks;
-}
-
 /// The shortest turn of the x axis onto a line, either way along it.
 static PxQuat TurnOnto( const PxVec3& line )
 {
@@ -35,14 +28,14 @@ static PxQuat TurnOnto( const PxVec3& line )
 AnimatedCollisions::AnimatedCollisions( World& world, PxScene& scene )
     : m_world( world )
     , m_scene( scene )
-    , m_removalCallback( GetRemovalCallbacks( world ).Add(
+    , m_removalCallback( world.GetStore().GetRemovedCallbacks<AnimatedCollisionDesc>().Add(
           [this]( Entity ent, void* ) { m_figures.erase( ent.GetId() ); } ) )
 {
 }
 
 AnimatedCollisions::~AnimatedCollisions()
 {
-    GetRemovalCallbacks( m_world ).Remove( m_removalCallback );
+    m_world.GetStore().GetRemovedCallbacks<AnimatedCollisionDesc>().Remove( m_removalCallback );
 }
 
 Vector<AnimatedCollisions::Limb> AnimatedCollisions::ChooseLimbs(

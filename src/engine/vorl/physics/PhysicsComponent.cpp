@@ -3,6 +3,7 @@
 #include <platform/physx/PxScene.h>
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/physics/PhysicsActors.h>
+#include <vorl/physics/QueryFilter.h>
 #include <vorl/physics/physx/PhysxUtils.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
@@ -56,10 +57,21 @@ void PhysicsComponent::Pack( PhysicsDesc& desc ) const
     }
 }
 
-void PhysicsComponent::CreateBodies(
-    PxScene& scene, Entity owner, const Math::Transform& place, const SkeletonComponent* skeleton )
+bool PhysicsComponent::DescribesDynamicBody() const
+{
+    return std::ranges::any_of( m_desc.objects,
+        []( const PhysicsObjectDesc& object )
+        {
+            return GetPhysicsKind( object.create_flags ) == PhysicsObjectDesc::DYNAMIC &&
+                   object.associated_bone.empty();
+        } );
+}
+
+void PhysicsComponent::CreateBodies( PxScene& scene, Entity owner, Entity carrier,
+    const Math::Transform& place, const SkeletonComponent* skeleton )
 {
     m_owner = owner;
+    m_carrier = carrier;
     m_place = place;
     const Vector<PhysicsObjectState> states = std::exchange( m_states, {} );
     for ( std::uint32_t index = 0; index < m_desc.objects.size(); ++index )
@@ -76,12 +88,14 @@ void PhysicsComponent::CreateBodies(
         const PhysicsObjectState state = index < states.size() ? states[index] : PhysicsObjectState();
         desc.pose = GetBonePose( place, skeleton, bone ) * ToPx( state.position, state.orientation );
         desc.isSleeping = state.is_sleeping;
+        if ( carrier.IsValid() )
+            desc.contacts.owner = GetPhysicsOwnerId( carrier );
 
         PhysxPtr<PxRigidActor> actor( scene.createActor( desc ) );
         if ( !actor )
         {
-            Assert( "A physics object is left out: its mass has to be above 0, and none of its amounts "
-                    "negative, infinite or no number" );
+            Assert( "A physics object is left out: its mass has to be above 0, its place and those of its "
+                    "shapes have to be valid, and none of its amounts negative, infinite or no number" );
             continue;
         }
         if ( object.initial_force != Math::Vector3() )

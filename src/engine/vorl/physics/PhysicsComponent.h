@@ -76,14 +76,17 @@ private:
 
     static bool Serialize( SerializationArchive& archive, PhysicsComponent& component, const char* name );
 
-    void CreateBodies( physx::PxScene& scene, Entity owner, const Math::Transform& place,
+    void CreateBodies( physx::PxScene& scene, Entity owner, Entity carrier, const Math::Transform& place,
         const SkeletonComponent* skeleton );
+
+    bool DescribesDynamicBody() const;
 
     /// Keeps how they would go on.
     void ReleaseBodies() { *this = PhysicsComponent( *this ); }
 
     SmallVector<PhysicsObject, 1> m_objects;
-    Entity m_owner; ///< whom the bodies were made for; invalid before
+    Entity m_owner;   ///< whom the bodies were made for; invalid before
+    Entity m_carrier; ///< whose dynamic bodies take these along, and so do not meet them; invalid for none
     Math::Transform
         m_place; ///< of the entity in the world when it was last looked at; the scale is that of the shapes
     PhysicsDesc m_desc;

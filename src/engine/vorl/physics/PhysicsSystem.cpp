@@ -63,7 +63,7 @@ void PhysicsSystem::Update( float deltaTime )
     const int steps = int( std::min( due, float( cMaxPhysicsSteps ) ) );
     const float share = std::isfinite( due ) ? due - std::floor( due ) : 0;
     m_leftOver = share * settings.stepSeconds;
-    m_scene.GetPxScene().simulate( settings.stepSeconds, steps );
+    m_scene.GetPxScene().simulate( settings.stepSeconds, steps, share );
     for ( const Mover& mover : m_movers )
         FollowBody( mover, share );
 }
@@ -71,8 +71,13 @@ void PhysicsSystem::Update( float deltaTime )
 void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
 {
     const Math::Transform place = GetPlace( GetWorld(), ent );
-    bool wasMoved = false;
-    if ( physics.m_owner != ent ||
+    bool wasMoved =
+        place.position != physics.m_place.position || place.orientation != physics.m_place.orientation;
+    // What lies still has no new carrier, or one that sleeps.
+    const bool isNew = physics.m_owner != ent;
+    const Entity carrier =
+        isNew || wasMoved || physics.m_carrier.IsValid() ? FindCarrier( ent, physics ) : Entity();
+    if ( isNew || carrier != physics.m_carrier ||
          ( place.scale != physics.m_place.scale && !IsSameScale( place.scale, physics.m_place.scale ) ) )
     {
         if ( physics.m_owner.IsValid() )
@@ -81,21 +86,34 @@ void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
             for ( PhysicsObjectState& state : physics.m_states )
                 state.is_sleeping = false;
         }
-        physics.CreateBodies(
-            m_scene.GetPxScene(), ent, place, GetWorld().GetComponent<const SkeletonComponent>( ent ) );
+        physics.CreateBodies( m_scene.GetPxScene(), ent, carrier, place,
+            GetWorld().GetComponent<const SkeletonComponent>( ent ) );
         RecordTags( ent );
+        wasMoved = false;
     }
-    else if ( place.position != physics.m_place.position || place.orientation != physics.m_place.orientation )
-    {
-        wasMoved = true;
+    else if ( wasMoved )
         TakeAlong( physics, place );
-    }
 
     const auto followsBone = []( const PhysicsObject& object ) { return !object.bone.IsEmpty(); };
     if ( wasMoved || std::ranges::any_of( physics.m_objects, followsBone ) )
         PlaceFollowers( ent, physics );
     if ( std::ranges::any_of( physics.m_objects, &PhysicsObject::isDynamic ) )
         m_movers.push_back( { ent, &physics, wasMoved } );
+}
+
+Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics ) const
+{
+    Entity carrier;
+    if ( !physics.DescribesDynamicBody() )
+        GetWorld().GetHierarchy().VisitParents( ent,
+            [&]( Entity parent )
+            {
+                const auto* above = GetWorld().GetComponent<const PhysicsComponent>( parent );
+                if ( above && above->DescribesDynamicBody() )
+                    carrier = parent;
+                return !carrier.IsValid();
+            } );
+    return carrier;
 }
 
 void PhysicsSystem::TakeAlong( PhysicsComponent& physics, const Math::Transform& place )

@@ -12,6 +12,7 @@ class PhysicsComponent;
 
 /// Makes the bodies of a world's entities and steps them. Dynamic bodies move their entities (of several, the first
 /// does); static and kinematic ones follow theirs. An entity that somebody else has moved takes its bodies along.
+/// Bodies that only follow do not push the dynamic entity that they hang under.
 /// When a body falls asleep, a PhysicsSleepEvent goes out on the system bus and to its entity.
 ///
 ///     world.AddSystem<PhysicsSystem>(); // after movements and affectors
@@ -42,6 +43,8 @@ private:
 
     /// Before the steps: brings the bodies to their entity.
     void FollowEntity( Entity ent, PhysicsComponent& physics );
+    /// For an entity whose bodies only follow it: the nearest above it with a dynamic body, if any.
+    Entity FindCarrier( Entity ent, const PhysicsComponent& physics ) const;
     void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );
     void PlaceFollowers( Entity ent, PhysicsComponent& physics );
 
