@@ -182,6 +182,29 @@ TEST_F( Materials, ShowTheErrorTextureUntilAMissingOneComes )
     EXPECT_FALSE( manager.Load<Texture>( "late.dds" )->GetOgreTexture()->isHardwareGammaEnabled() );
 }
 
+TEST_F( Materials, NameTheMissingFaceOfACube )
+{
+    Write( "a.material", MakeMaterial( "a", "texture_unit {\ncubic_texture stone.dds stone.dds late.dds "
+                                            "stone.dds stone.dds stone.dds separateUV\n}" ) );
+    Start();
+    const Ogre::TexturePtr error = GetPass( "a" ).units[0].GetTexture();
+    EXPECT_EQ( error->getName(), Texture::cErrorCubeName );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "the texture \"late.dds\" of \"a\"" ) ) );
+    Write( "late.dds", MakePicture( 4 ) );
+    EXPECT_TRUE( Eventually( [&] { return GetPass( "a" ).units[0].GetTexture() != error; } ) );
+}
+
+TEST_F( Materials, ReportDelegatesThatLeadInACircleOnce )
+{
+    Write( "a.material", "vertex_program u unified {\ndelegate v\ndelegate lit\n}\nvertex_program v unified "
+                         "{\ndelegate u\n}\n" +
+                             MakeMaterial( "a", "vertex_program_ref u {\n}" ) );
+    Start();
+    EXPECT_TRUE( GetPass( "a" ).GetSlot( PassSlot::Vertex ).shader );
+    manager.Shutdown();
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "\"v\" leads back to \"u\"" ) ) );
+}
+
 TEST_F( Materials, HaveAnimationsCubesAndTheFirstTechniqueThatCanBeDrawn )
 {
     Write( "fire_0.dds", MakePicture( 1 ) );

@@ -66,7 +66,9 @@ void SetLodValues( Ogre::Material& material, ScriptValues& values )
 void SetLodStrategy( Ogre::Material& material, ScriptValues& values )
 {
     std::string name = values.node.values[0];
-    Ogre::StringUtil::toLowerCase( name );
+    if ( !Ogre::LodStrategyManager::getSingleton().getStrategy(
+             name ) ) // which knows "Distance" and "PixelCount"
+        Ogre::StringUtil::toLowerCase( name );
     if ( Ogre::LodStrategy* strategy = Ogre::LodStrategyManager::getSingleton().getStrategy( name ) )
         material.setLodStrategy( strategy );
     else

@@ -146,11 +146,32 @@ void GpuProgramPlugin::Compile( GpuProgram& program, const ProgramDeclaration& d
     program.m_defaults = ProgramSlot( program.m_program );
 }
 
+bool GpuProgramPlugin::LeadsTo( const std::string& name, const std::string& other ) const
+{
+    const std::lock_guard lock( m_mutex );
+    std::vector<std::string> reached{ name };
+    for ( std::size_t next = 0; next < reached.size(); ++next )
+        if ( const auto found = m_blocks.find( UtfStringView( reached[next] ) );
+             found != m_blocks.end() && found->second )
+            for ( const ScriptNode& child : found->second->children )
+                if ( child.word == "delegate" && !child.values.empty() &&
+                     std::ranges::count( reached, child.values[0] ) == 0 )
+                    reached.push_back( child.values[0] );
+    return std::ranges::count( reached, other ) > 0;
+}
+
 void GpuProgramPlugin::ChooseDelegate( GpuProgram& program, const ProgramDeclaration& declaration )
 {
     program.m_defaults.program = program.m_program;
     for ( const std::string& name : declaration.delegates )
-        if ( const SharedPtr<GpuProgram> delegate = m_watch.Load<GpuProgram>( program, name ) )
+        if ( LeadsTo( name, declaration.block->name ) ) // they would make each other anew for ever
+        {
+            if ( name != declaration.block->name )
+                m_watch.Watch( program, name );
+            declaration.block->Report( ScriptError::InvalidParameters, "the delegate \"", name,
+                "\" leads back to \"", declaration.block->name, '"' );
+        }
+        else if ( const SharedPtr<GpuProgram> delegate = m_watch.Load<GpuProgram>( program, name ) )
         {
             program.m_delegates.push_back( delegate );
             if ( !delegate->m_defaults.shader )

@@ -33,6 +33,8 @@ private:
     bool Prepare( GpuProgram& program, MemoryStream& ) override;
     void DeclareSet( const ScriptNode& block );
     void Compile( GpuProgram& program, const ProgramDeclaration& declaration );
+    /// Whether a program is the other one, or delegates to it, however indirectly.
+    bool LeadsTo( const std::string& name, const std::string& other ) const;
     void ChooseDelegate( GpuProgram& program, const ProgramDeclaration& declaration );
 
     ResourceManager* m_manager = nullptr;

@@ -90,11 +90,14 @@ void TexturePlugin::OnShutdown()
 
 std::string TexturePlugin::GetVariantName( const Ogre::StringVector& files, const TextureOptions& options )
 {
-    // A cube may be six files that are named after one that is not there.
+    for ( const std::string& file : files.size() == 1 ? ListTextureFiles( files[0], options.type ) : files )
+        if ( !Find( UtfStringView( file ) ) )
+            return file;
+
     const bool isDds = Ogre::StringUtil::endsWith( files[0], ".dds" );
     const bool isCube = options.type == Ogre::TEX_TYPE_CUBE_MAP;
     const bool isPlain = options == TextureOptions{ isCube && isDds ? options.type : Ogre::TEX_TYPE_2D };
-    if ( files.size() == 1 && ( isPlain || ( ( isDds || !isCube ) && !Find( UtfStringView( files[0] ) ) ) ) )
+    if ( files.size() == 1 && isPlain )
         return files[0];
 
     Message name;

@@ -15,7 +15,8 @@ class TexturePlugin final : public ResourcePluginOf<Texture>
 public:
     TexturePlugin();
 
-    /// The name of the texture that a file, or the six files of a cube, give with these options.
+    /// The name of the texture that a file, or the six files of a cube, give with these options. While one of
+    /// them is missing, it is the name of that file.
     std::string GetVariantName( const Ogre::StringVector& files, const TextureOptions& options );
 
 private:

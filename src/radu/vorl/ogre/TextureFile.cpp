@@ -97,9 +97,8 @@ std::optional<TextureLevels> ReadOne(
 std::optional<TextureLevels> ReadFaces( const std::string& name, const FileReader& readFile )
 {
     TextureLevels cube;
-    for ( const char* suffix : cFaceSuffixes )
+    for ( const std::string& faceName : ListTextureFiles( name, Ogre::TEX_TYPE_CUBE_MAP ) )
     {
-        const std::string faceName = std::string( name ).insert( FindExtension( name ), suffix );
         const std::optional<TextureLevels> face = ReadOne( faceName, readFile, false );
         if ( !face )
             return std::nullopt;
@@ -134,6 +133,16 @@ TextureLevels MakeErrorTexture( bool isCube )
 }
 
 } // namespace
+
+Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType type )
+{
+    if ( type != Ogre::TEX_TYPE_CUBE_MAP || IsNamedDds( name ) )
+        return { name };
+    Ogre::StringVector faces;
+    for ( const char* suffix : cFaceSuffixes )
+        faces.push_back( std::string( name ).insert( FindExtension( name ), suffix ) );
+    return faces;
+}
 
 std::optional<TextureLevels> TryReadTextureFile(
     const std::string& name, Ogre::TextureType type, const FileReader& readFile )

@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 
+#include <OgreStringVector.h>
+
 #include <vorl/ogre/TextureLevels.h>
 
 /// Turns texture files into plain levels, on any thread and without OgreLock:
@@ -20,8 +22,11 @@ inline constexpr const char* cErrorCubeTexture = "materials/textures/error_cube.
 /// The bytes of the file of that name, or nothing when there is none.
 using FileReader = std::function<std::optional<std::string>( const std::string& name )>;
 
-/// A cube that is no DDS file is six pictures: "sky.png" stands for "sky_rt.png" and so on. What is missing or
-/// broken is reported, and gives the error texture.
+/// The files that a texture is read from. A cube that is no DDS file is six pictures: "sky.png" stands for
+/// "sky_rt.png" and so on.
+Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType type );
+
+/// What is missing or broken is reported, and gives the error texture.
 TextureLevels ReadTextureFile( const std::string& name, Ogre::TextureType type, const FileReader& readFile );
 
 /// The same, but it gives nothing in place of the error texture.

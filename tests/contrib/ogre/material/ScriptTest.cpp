@@ -112,6 +112,32 @@ TEST_F( MaterialScript, SurvivesBasesThatLeadInACircle )
         EXPECT_THAT( GetRefusal( text ), testing::HasSubstr( "is its own base" ) ) << text;
 }
 
+TEST_F( MaterialScript, IsRefusedWhereTheLibraryWouldCrashOrDropTheRest )
+{
+    imports["base"] = "abstract material base {\n}";
+    std::string doubling;
+    for ( int i = 0; i < 30; ++i )
+        doubling += Message( "abstract pass p", i + 1, " : p", i, " p", i, " {\n}\n" ).View();
+    const std::pair<std::string, const char*> cases[] = {
+        { "material a {\nset $x \"$y\"\nset $y \"1 $x\"\nglow $x\n}",
+            "a(3): syntax error: \"$x\" is its own value" },
+        { "import bass from \"base\"", "a(1): syntax error: there is no \"bass\" in \"base\"" },
+        { "material a {\n}\n\"\nmaterial b {\n}", "a(3): syntax error: a quotation is never closed" },
+        { "material a {\n}\n/*\nmaterial b {\n}", "a(3): syntax error: a comment is never closed" },
+        { "material a {\n$x {\n}\n}", "a brace belongs to no block" },
+        { doubling, "bases are nested too deeply" },
+    };
+    for ( const auto& [text, refusal] : cases )
+        EXPECT_THAT( GetRefusal( text ), testing::HasSubstr( refusal ) ) << text;
+    EXPECT_EQ( GetRefusal( "import base from \"base\"\nmaterial a : base {\n}" ), "" );
+}
+
+TEST_F( MaterialScript, MayHaveAByteOrderMarkAndWordsNextToBraces )
+{
+    Translate( "\xEF\xBB\xBFmaterial m {lod_strategy Distance\ntechnique {pass {glow 2}}}" );
+    EXPECT_EQ( GetPass().surface.glow, 2 );
+}
+
 TEST_F( MaterialScript, TakesBasesAndVariablesFromImports )
 {
     imports["base"] = "abstract material base {\ntechnique {\npass {\nglow $glow\n}\n}\n}";
