@@ -91,6 +91,12 @@ SharedPtr<GuiItem> GuiManager::CreateItem( const GuiDef& def )
     return nullptr;
 }
 
+void GuiManager::PlayDefaultEffect( GuiNavEvent event, GuiItem& item )
+{
+    if ( auto def = m_defaultEffects ? m_defaultEffects->FindByHash( GetGuiNavEventName( event ) ) : nullptr )
+        GuiScript( std::move( def ), item ).Update( 0 );
+}
+
 void GuiManager::SetViewSize( Math::Vector2 size )
 {
     m_followsWindow = false;

@@ -4,6 +4,7 @@
 #include <vorl/gui/GuiMedia.h>
 #include <vorl/gui/GuiModel.h>
 #include <vorl/gui/GuiScene.h>
+#include <vorl/gui/navigation/GuiNavEvent.h>
 
 namespace Vorl
 {
@@ -49,6 +50,12 @@ public:
     /// For groups. A kind without maker is reported and gives null.
     SharedPtr<GuiItem> CreateItem( const GuiDef& def );
 
+    /// The scripts, by the names of events, that all nodes with "default_effects" play besides their own.
+    void SetDefaultEffects( SharedPtr<const GuiScriptDefMap> effects ) { m_defaultEffects = std::move( effects ); }
+
+    /// Runs as much of such a script as takes no time.
+    void PlayDefaultEffect( GuiNavEvent event, GuiItem& item );
+
     GuiMedia& GetMedia() { return m_media; }
 
     GuiScene& GetScene() { return m_scene; }
@@ -64,6 +71,7 @@ private:
     void FollowWindow();
 
     GuiMedia m_media;
+    SharedPtr<const GuiScriptDefMap> m_defaultEffects;
     FlatMap<StringHash, ItemMaker> m_makers;
     Map<UtfString, SharedPtr<GuiModel>> m_models;
     bool m_followsWindow = true;

@@ -1,5 +1,6 @@
 #include <vorl/gui/GuiScene.h>
 
+#include <vorl/gui/navigation/GuiNavigator.h>
 #include <vorl/gui/text/Dictionary.h>
 
 namespace Vorl
@@ -20,6 +21,7 @@ GuiScene::UpdateScope::~UpdateScope()
 
 GuiScene::GuiScene( GuiManager& manager )
     : m_manager( manager )
+    , m_navigator( MakeUnique<GuiNavigator>( *this ) )
 {
 }
 
@@ -32,6 +34,9 @@ GuiScene::~GuiScene()
 void GuiScene::Update( float seconds )
 {
     const UpdateScope scope( *this );
+    m_navigator->Update( seconds );
+    m_scriptHost.Update( seconds );
+    m_animations.Update( seconds );
     RunCallbacks( seconds );
     RefreshScreens();
     if ( GetAtlas().ClearIfOvergrown() )
@@ -93,6 +98,7 @@ GuiRootGroup& GuiScene::AddScreen(
     m_screens.insert( above, screen );
     Introduce( *screen );
     screen->LayOut();
+    m_navigator->AddScreen( *screen );
     return *screen;
 }
 
@@ -116,6 +122,7 @@ void GuiScene::Remove( GuiItem& item )
     item.m_isVisible = false;
     item.Visit( []( GuiItem& gone ) { gone.m_isRemoved = true; } );
     m_removed.push_back( item.shared_from_this() );
+    m_navigator->Forget( item );
     if ( GuiGroup* group = item.m_parent )
     {
         group->m_owned.erase( item.m_id.View() );
@@ -127,8 +134,9 @@ void GuiScene::Remove( GuiItem& item )
 void GuiScene::DestroyRemoved()
 {
     // What is destroyed may remove more.
-    while ( !m_removed.empty() )
+    while ( !m_removed.empty() || !m_kept.empty() )
     {
+        std::exchange( m_kept, {} ).clear();
         const Vector<SharedPtr<GuiItem>> removed = std::exchange( m_removed, {} );
         for ( const auto& item : removed )
             if ( GuiGroup* group = std::exchange( item->m_parent, nullptr ) )

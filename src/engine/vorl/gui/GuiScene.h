@@ -1,15 +1,18 @@
 #pragma once
 
+#include <vorl/gui/animation/GuiAnimationsSystem.h>
 #include <vorl/gui/item/GuiPainter.h>
 #include <vorl/gui/item/GuiPoses.h>
 #include <vorl/gui/item/GuiRootGroup.h>
 #include <vorl/gui/item/GuiTooltipHost.h>
+#include <vorl/gui/script/GuiScript.h>
 #include <vorl/gui/text/FontCache.h>
 
 namespace Vorl
 {
 
 class GuiManager;
+class GuiNavigator;
 
 /// The open screens, and what happens to them in a frame. Only what has changed is laid out and drawn anew.
 ///
@@ -37,7 +40,7 @@ public:
 
     GuiManager& GetManager() const { return m_manager; }
 
-    /// One frame: callbacks, bindings whose model has changed, layout, drawing.
+    /// One frame: input, scripts, animations, callbacks, bindings whose model has changed, layout, drawing.
     void Update( float seconds );
 
     /// Places what needs it now, for those who cannot wait for the frame.
@@ -81,6 +84,15 @@ public:
     /// By GuiItem::GetPoseIndex. Its third column is the item's top left corner in its parent.
     Math::Matrix3 GetPose( int index ) const { return m_poses.Get( index ); }
 
+    GuiNavigator& GetNavigator() { return *m_navigator; }
+
+    GuiScriptHost& GetScriptHost() { return m_scriptHost; }
+
+    GuiAnimationsSystem& GetAnimationsSystem() { return m_animations; }
+
+    /// Has something live until the last UpdateScope ends.
+    void KeepDuringUpdate( SharedPtr<void> thing ) { m_kept.push_back( std::move( thing ) ); }
+
     FontCache& GetFonts() { return m_fonts; }
 
     GlyphAtlas& GetAtlas() { return m_painter.GetAtlas(); }
@@ -103,6 +115,10 @@ private:
     GuiPainter m_painter;
     FontCache m_fonts;
     GuiTooltipHost m_tooltips{ *this };
+    GuiScriptHost m_scriptHost;
+    GuiAnimationsSystem m_animations;
+    UniquePtr<GuiNavigator> m_navigator;
+    Vector<SharedPtr<void>> m_kept;
     Vector<std::weak_ptr<GuiItem>> m_itemsWithCallbacks;
     std::uint64_t m_lastSerial = 0;
     std::uint64_t m_seenTranslations = 0;

@@ -76,17 +76,6 @@ void GuiItem::SetVisible( bool visible )
         Hide();
 }
 
-void GuiItem::Show()
-{
-    if ( m_state != GuiItemState::Showing )
-        SetState( GuiItemState::Shown );
-}
-
-void GuiItem::Hide()
-{
-    SetState( GuiItemState::Idle );
-}
-
 void GuiItem::SetState( GuiItemState state )
 {
     const bool wasDrawn = IsDrawn();

@@ -10,10 +10,15 @@
 namespace Vorl
 {
 
+class GuiAnimationGroup;
 class GuiGroup;
 class GuiModel;
+class GuiNavNode;
 class GuiRootGroup;
 class GuiScene;
+class GuiScript;
+class GuiScriptEventListener;
+struct GuiAnimationInfo;
 
 enum class GuiItemState : std::uint8_t
 {
@@ -173,6 +178,22 @@ public:
     /// Its own copy; null without a "gui_id".
     GuiTooltip* GetTooltip() const { return m_tooltip.get(); }
 
+    // What acts on it.
+
+    /// The node that makes it a widget, or null.
+    GuiNavNode* GetNavNode() const { return m_navNode.lock().get(); }
+
+    void SetNavNode( GuiNavNode* node );
+
+    /// Starts it at once, in place of the one before; not while the item is being hidden.
+    void StartScript( SharedPtr<const GuiScriptDef> def );
+
+    /// There is one at a time; null takes it away.
+    void SetScriptEventListener( GuiScriptEventListener* listener );
+
+    SharedPtr<GuiAnimationGroup> StartAnimationGroup(
+        const GuiAnimationGroupDef& def, const GuiAnimationInfo& info );
+
     // The program's part in it.
 
     /// They are called once in every frame, before the layout.
@@ -229,6 +250,7 @@ private:
     friend class GuiPainter;
     friend class GuiRootGroup;
     friend class GuiScene;
+    friend class GuiScriptHost;
 
     struct Binding
     {
@@ -249,6 +271,11 @@ private:
     /// It has become visible, or its screen has opened.
     void Show();
     void Hide();
+
+    /// Ends the script of the last showing or hiding, and has that of this one start in the next update.
+    void BeginTransition( StringHash event, GuiItemState withScript, GuiItemState without );
+    void PrepareScript( GuiScript& script );
+    void OnScriptEnded( const GuiScript& script );
 
     Math::Vector2 GetSizeIn( Math::Vector2 parentSize ) const;
     GuiTransform GetTransformIn(
@@ -294,6 +321,10 @@ private:
     UniquePtr<GuiTooltip> m_tooltip;
     Vector<Binding> m_bindings;
     UniquePtr<Callbacks> m_callbacks;
+    std::weak_ptr<GuiNavNode> m_navNode;
+    SharedPtr<GuiScript> m_transition; ///< its "OnShow" or "OnHide"
+    SharedPtr<GuiScript> m_script;
+    GuiScriptEventListener* m_scriptEventListener = nullptr;
 };
 
 } // namespace Vorl

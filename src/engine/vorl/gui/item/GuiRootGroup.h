@@ -6,6 +6,8 @@
 namespace Vorl
 {
 
+class GuiNavMachine;
+
 /// A screen: the top of a tree of items, with the model that they share. One that is full-screen is scaled evenly
 /// into the view and centred; others keep their pixels, and the view is their parent.
 class GuiRootGroup : public GuiGroup
@@ -30,7 +32,11 @@ public:
     /// How many pixels of the view one of its own is.
     float GetViewScale() const;
 
+    /// Its widgets; it has them once it is open.
+    GuiNavMachine& GetNavMachine() const { return *m_navMachine; }
+
 private:
+    friend class GuiNavigator;
     friend class GuiItem;
     friend class GuiScene;
 
@@ -41,6 +47,7 @@ private:
 
     SharedPtr<const GuiRootGroupDef> m_def;
     UtfString m_name;
+    SharedPtr<GuiNavMachine> m_navMachine;
     SharedPtr<GuiModel> m_model;
     std::uint64_t m_seenChanges = 0;
 };

@@ -1,0 +1,98 @@
+#include <vorl/gui/navigation/GuiActionMapper.h>
+
+#include <platform/win32/Keyboard.h>
+
+#include <vorl/input/InputCodes.h>
+#include <vorl/input/MouseCursorManager.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+constexpr float cRepeatDelay = 0.4f, cRepeatInterval = 0.1f;
+
+struct Binding
+{
+    GuiInputCode code;
+    const char* action;
+    std::uint32_t button;
+    std::uint32_t key = 0;
+};
+
+/// In the order in which a machine gets them.
+constexpr Binding cBindings[] = { { GUI_RIGHT, "GUI_RIGHT", PAD_DPAD_RIGHT, Win32::VK_RIGHT },
+    { GUI_DOWN, "GUI_DOWN", PAD_DPAD_DOWN, Win32::VK_DOWN },
+    { GUI_LEFT, "GUI_LEFT", PAD_DPAD_LEFT, Win32::VK_LEFT }, { GUI_UP, "GUI_UP", PAD_DPAD_UP, Win32::VK_UP },
+    { GUI_ACCEPT, "GUI_ACCEPT", PAD_A, Win32::VK_RETURN },
+    { GUI_CANCEL, "GUI_CANCEL", PAD_B, Win32::VK_ESCAPE },
+    { GUI_LB, "GUI_LB", PAD_LEFT_SHOULDER, Win32::VK_PRIOR },
+    { GUI_RB, "GUI_RB", PAD_RIGHT_SHOULDER, Win32::VK_NEXT },
+    { GUI_LEFT_TRIGGER, "GUI_LT", PAD_LEFT_TRIGGER }, { GUI_RIGHT_TRIGGER, "GUI_RT", PAD_RIGHT_TRIGGER },
+    { GUI_ALTER_1, "GUI_ALTER_1", PAD_X }, { GUI_ALTER_2, "GUI_ALTER_2", PAD_Y },
+    { GUI_MOUSE_BUTTON_LEFT, "GUI_MOUSE_BUTTON_LEFT", MOUSE_LEFT },
+    { GUI_MOUSE_BUTTON_LEFT_DOUBLE, "GUI_MOUSE_BUTTON_LEFT_DOUBLE", MOUSE_DOUBLE_CLICK },
+    { GUI_MOUSE_BUTTON_MIDDLE, "GUI_MOUSE_BUTTON_MIDDLE", MOUSE_MIDDLE },
+    { GUI_MOUSE_BUTTON_RIGHT, "GUI_MOUSE_BUTTON_RIGHT", MOUSE_RIGHT } };
+
+} // namespace
+
+GuiActionMapper::GuiActionMapper()
+    : m_pointer( MouseCursorManager::Instance()->GetPointerPosition() )
+{
+    for ( const Binding& binding : cBindings )
+        for ( const std::uint32_t input : { binding.button, binding.key } )
+            if ( input != 0 )
+                AddKeyAction( binding.action, std::int32_t( input ) );
+    SetMouseWheelAction( "GUI_SCROLL" );
+    // Nobody reads these: the game shall not get the stick that moves the pointer.
+    SetStickAction( "GUI_POINTER_X", PAD_LEFT, 0 );
+    SetStickAction( "GUI_POINTER_Y", PAD_LEFT, 1 );
+}
+
+bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
+{
+    return ActionMapper::OnKey( code, pressed ) || ( m_takesKeyboard && code < std::int32_t( PAD_DPAD_UP ) );
+}
+
+bool GuiActionMapper::FollowPointer()
+{
+    const Math::Vector2 pointer = MouseCursorManager::Instance()->GetPointerPosition();
+    const bool hasMoved = std::exchange( m_pointer, pointer ) != pointer;
+    m_keepsSelection &= !hasMoved;
+    return hasMoved;
+}
+
+void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds )
+{
+    if ( FollowPointer() )
+    {
+        machine.SetKeepSelection( false );
+        machine.HandlePointerMove( GetPointer(), context.view );
+    }
+    for ( const Binding& binding : cBindings )
+    {
+        const float value = GetValue( binding.action );
+        bool isDue = std::exchange( m_isDown[binding.code], value != 0 ) != ( value != 0 );
+        if ( binding.code <= GUI_UP && value != 0 )
+        {
+            float& wait = m_untilRepeat[binding.code];
+            wait = isDue ? cRepeatDelay : wait - seconds;
+            if ( wait <= 0 )
+            {
+                wait = std::max( wait + cRepeatInterval, 0.0f );
+                isDue = true;
+            }
+        }
+        if ( !isDue )
+            continue;
+        if ( value != 0 && binding.code < GUI_MOUSE_BUTTON_LEFT )
+            machine.SetKeepSelection( m_keepsSelection = true );
+        machine.HandleInput( binding.code, value );
+    }
+    if ( IsActionActive( "GUI_SCROLL" ) )
+        machine.HandleScroll( GetValue( "GUI_SCROLL" ) > 0 ? 1 : -1, context.view );
+}
+
+} // namespace Vorl

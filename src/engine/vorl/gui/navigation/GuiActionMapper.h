@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vorl/action/ActionMapper.h>
+#include <vorl/gui/navigation/GuiNavMachine.h>
+
+namespace Vorl
+{
+
+/// Binds keys, pad and mouse to the "GUI_" actions, repeats held directions, and gives all that to a machine.
+class GuiActionMapper final : public ActionMapper
+{
+public:
+    GuiActionMapper();
+
+    /// Then no mapper below hears the keyboard.
+    void SetTakesKeyboard( bool takes ) { m_takesKeyboard = takes; }
+
+    /// Whether keys or a pad have been used since the pointer last moved.
+    bool KeepsSelection() const { return m_keepsSelection; }
+
+    /// Passes on the input of this frame.
+    void FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds );
+
+    /// Notes where the pointer is; true when it has moved.
+    bool FollowPointer();
+
+    /// From -1 to 1, with y up.
+    Math::Vector2 GetPointer() const { return { 2 * m_pointer.x - 1, 1 - 2 * m_pointer.y }; }
+
+    bool OnKey( std::int32_t code, bool pressed ) override;
+
+private:
+    float m_untilRepeat[GUI_UP + 1] = {};
+    bool m_isDown[GUI_MOUSE_BUTTON_RIGHT + 1] = {};
+    Math::Vector2 m_pointer;
+    bool m_keepsSelection = true;
+    bool m_takesKeyboard = false;
+};
+
+} // namespace Vorl

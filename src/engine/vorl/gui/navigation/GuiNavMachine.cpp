@@ -1,0 +1,170 @@
+#include <vorl/gui/navigation/GuiNavMachine.h>
+
+#include <vorl/gui/GuiScene.h>
+#include <vorl/gui/navigation/GuiNavigator.h>
+#include <vorl/gui/navigation/GuiTextEditNode.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+GuiNavMachine::GuiNavMachine( const GuiNavGraphDef& graph, GuiShortcuts shortcuts, GuiGroup& ownerItem )
+    : m_scene( ownerItem.GetScene() )
+    , m_ownerItem( ownerItem )
+    , m_shortcuts( std::move( shortcuts ) )
+    , m_defaultId( graph.default_id )
+    , m_edges( graph.edges )
+{
+    for ( const auto& def : graph.nodes )
+        if ( def )
+            AddNode( def );
+    m_lastSelectedNode = FindFirstSelectable( GetDefaultNode() );
+}
+
+GuiNavNode* GuiNavMachine::FindFirstSelectable( GuiNavNode* preferred ) const
+{
+    if ( preferred && preferred->CanBeSelected() )
+        return preferred;
+    const auto found =
+        std::ranges::find_if( m_nodes, []( const auto& node ) { return node->CanBeSelected(); } );
+    return found != m_nodes.end() ? found->get() : nullptr;
+}
+
+GuiNavNode* GuiNavMachine::FindNodeAt( Math::Vector2 point, const GuiViewData& view ) const
+{
+    GuiNavNode* best = nullptr;
+    for ( const auto& node : GetNodes() )
+        if ( node->IsShownInTree() && node->HitTest( point, view ) &&
+             ( !best || node->GetItem().GetZOrder() > best->GetItem().GetZOrder() ) && node->CanBeSelected() )
+            best = node.get();
+    return best && !best->IsDetached() ? best : nullptr;
+}
+
+GuiNavNode* GuiNavMachine::FindNeighbour( const GuiNavNode& node, GuiInputCode direction ) const
+{
+    UtfString path;
+    return m_edges.FindNeighbour( path, node.GetPath(), direction ) ? GetNode( path.View() ) : nullptr;
+}
+
+bool GuiNavMachine::SelectNode( GuiNavNode* node )
+{
+    if ( node == m_selectedNode || ( node && ( node->IsDetached() || !node->CanBeSelected() ) ) )
+        return false;
+    const GuiScene::UpdateScope scope( m_scene );
+    if ( GuiNavNode* previous = std::exchange( m_selectedNode, node ) )
+    {
+        m_lastSelectedNode = previous;
+        previous->SetSelected( false );
+    }
+    if ( m_selectedNode != node )
+        return true; // a callback has removed it, or chosen another
+    m_scene.SetSelectedItem( node ? &node->GetItem() : nullptr );
+    if ( node )
+        node->SetSelected( true );
+    return true;
+}
+
+void GuiNavMachine::SetFocused( bool focused )
+{
+    if ( !focused )
+        SelectNode( nullptr );
+    else if ( !m_selectedNode && !m_nodes.empty() )
+    {
+        m_lastSelectedNode =
+            FindFirstSelectable( m_lastSelectedNode ? m_lastSelectedNode : GetDefaultNode() );
+        if ( !m_lastSelectedNode )
+            Assert( "Warning: Unable to find selectable menu node, keyboard/dpad navigation may be "
+                    "unavailable!" );
+        else if ( m_keepsSelection )
+            SelectNode( m_lastSelectedNode );
+    }
+}
+
+bool GuiNavMachine::HandleInput( GuiInputCode code, float value )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    if ( GuiTextEditNode* field = m_scene.GetNavigator().GetEditedField();
+         field && code < GUI_MOUSE_BUTTON_LEFT )
+        return field->HandleInput( code, value );
+    if ( m_owner && m_owner->HandleInput( code, value ) )
+        return true;
+    if ( const auto shortcut = m_shortcuts.find( code ); value != 0 && shortcut != m_shortcuts.end() )
+        if ( GuiNavNode* node = GetNode( shortcut->second.View() ); node && SelectNode( node ) )
+        {
+            if ( !node->IsDetached() )
+                node->HandleInput( GUI_ACCEPT, 1 );
+            return true;
+        }
+    if ( m_selectedNode )
+        m_selectedNode->GetInputCallbacks().Call( code, value );
+
+    const bool isDirectionPress = code <= GUI_UP && value != 0;
+    GuiNavNode* acting = !m_selectedNode && isDirectionPress ? m_lastSelectedNode : m_selectedNode;
+    if ( !acting || acting->HandleInput( code, value ) || value == 0 )
+        return true;
+    return isDirectionPress && Walk( *acting, code );
+}
+
+bool GuiNavMachine::Walk( GuiNavNode& start, GuiInputCode direction )
+{
+    // A way that is longer than the list of nodes goes round in a ring.
+    GuiNavNode* node = &start;
+    for ( std::size_t steps = m_nodes.size(); steps > 0; --steps )
+    {
+        node = FindNeighbour( *node, direction );
+        if ( !node || node == &start )
+            break;
+        if ( node->GetDef().type == GUI_NAV_NODE_EXIT )
+            return false;
+        if ( SelectNode( node ) )
+            break;
+    }
+    return true;
+}
+
+void GuiNavMachine::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    m_scene.SetPointer( point );
+    if ( m_selectedNode && m_selectedNode->HandlePointerMove( point, view ) )
+        return;
+    m_hoveredNode = FindNodeAt( point, view );
+    // What is selected now has to know where on it the pointer is, or a click would be lost.
+    if ( ( m_hoveredNode || !m_keepsSelection ) && SelectNode( m_hoveredNode ) && m_selectedNode )
+        m_selectedNode->HandlePointerMove( point, view );
+    if ( m_owner )
+        m_owner->OnPointerMoved( point );
+}
+
+void GuiNavMachine::HandleScroll( int direction, const GuiViewData& view )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    if ( !m_selectedNode || m_selectedNode->HandleScroll( direction, view ) || direction == 0 )
+        return;
+    for ( const float value : { 1.0f, 0.0f } )
+        HandleInput( direction > 0 ? GUI_UP : GUI_DOWN, value );
+}
+
+void GuiNavMachine::Show( GuiNavMachineOwner* owner )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    m_owner = owner;
+    for ( const auto& node : GetNodes() )
+        if ( !node->IsDetached() )
+            node->Show( owner );
+}
+
+void GuiNavMachine::NotifyOwner( GuiItem& item, GuiNavEvent event )
+{
+    if ( m_owner )
+        m_owner->OnNodeEvent( item, event );
+}
+
+void GuiNavMachine::Update( float seconds, const GuiFrameContext& context )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    for ( std::size_t i = 0; i < m_updatedNodes.size(); ++i )
+        m_updatedNodes[i]->Update( seconds, context );
+}
+
+} // namespace Vorl

@@ -1,0 +1,166 @@
+#include <vorl/gui/navigation/GuiNavigator.h>
+
+#include <vorl/action/ActionStacks.h>
+#include <vorl/gui/GuiManager.h>
+#include <vorl/gui/navigation/GuiActionMapper.h>
+#include <vorl/gui/navigation/GuiTextEditNode.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+static constexpr const char* cMapperName = "gui";
+
+GuiNavigator::GuiNavigator( GuiScene& scene )
+    : m_scene( scene )
+    , m_mapper( MakeShared<GuiActionMapper>() )
+{
+}
+
+GuiNavigator::~GuiNavigator()
+{
+    if ( m_stack )
+        m_stack->RemoveMapper( cMapperName );
+}
+
+bool GuiNavigator::KeepsSelection() const
+{
+    return m_mapper->KeepsSelection();
+}
+
+void GuiNavigator::SetEditedField( GuiTextEditNode* field )
+{
+    m_editedField = field;
+    m_mapper->SetTakesKeyboard( field );
+}
+
+void GuiNavigator::AddScreen( GuiRootGroup& screen )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    screen.m_navMachine =
+        MakeShared<GuiNavMachine>( screen.GetDef().navigation, screen.GetDef().shortcuts, screen );
+    screen.m_navMachine->Show( this );
+    UpdateFocus();
+}
+
+void GuiNavigator::Forget( GuiItem& top )
+{
+    if ( &top == m_focused )
+        m_focused = nullptr;
+    if ( GuiRootGroup* screen = top.GetRootGroup(); screen == &top && screen->m_navMachine )
+        screen->m_navMachine->Clear();
+    top.Visit(
+        []( GuiItem& item )
+        {
+            if ( GuiNavNode* node = item.GetNavNode() )
+                node->Detach();
+        } );
+}
+
+void GuiNavigator::UpdateFocus()
+{
+    GuiRootGroup* top = nullptr;
+    for ( const auto& screen : m_scene.GetScreens() )
+        if ( screen->IsVisible() && screen->m_navMachine && !screen->m_navMachine->GetNodes().empty() )
+            top = screen.get();
+    if ( top && !m_stack )
+        ( m_stack = GetActionMapperStack( "" ) )->AddMapper( cMapperName, m_mapper, ACTION_LAYER_MENU );
+    else if ( !top && m_stack )
+        std::exchange( m_stack, nullptr )->RemoveMapper( cMapperName );
+    GuiRootGroup* last = std::exchange( m_focused, top );
+    if ( last == top )
+        return;
+    if ( m_editedField )
+        m_editedField->StopEditing();
+    if ( last )
+        last->GetNavMachine().SetFocused( false );
+    if ( top && top == m_focused )
+    {
+        top->GetNavMachine().SetKeepSelection( KeepsSelection() );
+        top->GetNavMachine().SetFocused( true );
+    }
+}
+
+void GuiNavigator::Update( float seconds )
+{
+    // A popup that the program has closed counts as cancelled.
+    for ( std::size_t i = m_popups.size(); i-- > 0; )
+        if ( i < m_popups.size() && m_popups[i].screen.expired() )
+            m_popups[i].button->GuiButtonNode::HandleInput( GUI_CANCEL, 1 );
+    UpdateFocus();
+    const GuiFrameContext context{ m_scene.GetViewData() };
+    if ( m_focused )
+        m_mapper->FeedGuiNavInput( m_focused->GetNavMachine(), context, seconds );
+    else if ( m_mapper->FollowPointer() )
+        m_scene.SetPointer( m_mapper->GetPointer() );
+    if ( m_editedField )
+        m_editedField->Update( seconds, context );
+    for ( const auto& screen : Vector<SharedPtr<GuiRootGroup>>( m_scene.GetScreens() ) )
+        if ( screen->IsVisible() )
+            screen->GetNavMachine().Update( seconds, context );
+    UpdateFocus();
+}
+
+bool GuiNavigator::OpenPopup( UtfStringView guiId, UtfStringView confirmationNode, GuiButtonNode& button )
+{
+    const SharedPtr<const GuiRootGroupDef> file = GuiManager::LoadDef( guiId );
+    if ( !file )
+        return false;
+    const auto def = MakeShared<GuiRootGroupDef>( *file );
+    def->priority = std::max( def->priority, m_scene.GetScreens().back()->GetPriority() );
+    GuiRootGroup& screen = m_scene.AddScreen( def, guiId, button.GetItem().GetRootGroup()->m_model );
+    if ( button.IsDetached() )
+    {
+        m_scene.Remove( screen );
+        return false;
+    }
+    m_popups.push_back( { screen.GetWeak(), &button } );
+
+    const auto answerWith = [&]( UtfStringView path, GuiInputCode code )
+    {
+        auto* node = screen.GetNavMachine().Find<GuiButtonNode>( path );
+        if ( node )
+            node->GetActivationCallbacks().Add( [this, &screen, code] { return Answer( &screen, code ); } );
+        else
+            Assert( Message( "ERROR: the popup '", guiId, "' has no button '", path, "'" ) );
+    };
+    answerWith( confirmationNode, GUI_ACCEPT );
+    // The pointer needs something to say no with.
+    if ( const auto cancel = def->shortcuts.find( GUI_CANCEL ); cancel != def->shortcuts.end() )
+        answerWith( cancel->second, GUI_CANCEL );
+    return true;
+}
+
+bool GuiNavigator::Answer( const GuiItem* screen, GuiInputCode code )
+{
+    const auto popup =
+        std::ranges::find( m_popups, screen, []( const Popup& each ) { return each.screen.lock().get(); } );
+    if ( !screen || popup == m_popups.end() )
+        return false;
+    popup->button->HandleInput( code, 1 );
+    return true;
+}
+
+bool GuiNavigator::HandleInput( GuiInputCode code, float value )
+{
+    return code == GUI_CANCEL && value != 0 && Answer( m_focused, code );
+}
+
+void GuiNavigator::ClosePopup( GuiButtonNode& button )
+{
+    const auto popup = std::ranges::find( m_popups, &button, &Popup::button );
+    if ( popup == m_popups.end() )
+        return;
+    const SharedPtr<GuiItem> screen = popup->screen.lock();
+    m_popups.erase( popup );
+    if ( screen )
+        m_scene.Remove( *screen );
+    if ( button.IsDetached() )
+        return;
+    // It goes on as the selected button that it was.
+    UpdateFocus();
+    button.GetMachine().SelectNode( &button );
+}
+
+} // namespace Vorl

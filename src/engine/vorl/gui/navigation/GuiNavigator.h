@@ -1,0 +1,62 @@
+#pragma once
+
+#include <vorl/gui/navigation/GuiNavMachine.h>
+
+namespace Vorl
+{
+
+class ActionMapperStack;
+class GuiActionMapper;
+class GuiTextEditNode;
+
+/// The part of a scene that owns the machines of its screens. The topmost shown screen with nodes has the focus and
+/// gets the player's input; while there is one, the game does not. It also opens the popups of buttons.
+class GuiNavigator final : public GuiNavMachineOwner
+{
+public:
+    explicit GuiNavigator( GuiScene& scene );
+    ~GuiNavigator() override;
+
+    /// Builds and shows the machine of a screen that has been laid out.
+    void AddScreen( GuiRootGroup& screen );
+
+    /// Takes away the nodes of an item that is being removed, and of all below it.
+    void Forget( GuiItem& top );
+
+    void Update( float seconds );
+
+    /// Null when none has the focus.
+    GuiRootGroup* GetFocusedScreen() const { return m_focused; }
+
+    /// Whether keys or a pad have been used since the pointer last moved.
+    bool KeepsSelection() const;
+
+    /// The one field of all machines that is being typed into, or null.
+    GuiTextEditNode* GetEditedField() const { return m_editedField; }
+
+    void SetEditedField( GuiTextEditNode* field );
+
+private:
+    struct Popup
+    {
+        std::weak_ptr<GuiItem> screen;
+        GuiButtonNode* button; ///< it closes its popup before it goes
+    };
+
+    bool HandleInput( GuiInputCode code, float value ) override;
+    bool OpenPopup( UtfStringView guiId, UtfStringView confirmationNode, GuiButtonNode& button ) override;
+    void ClosePopup( GuiButtonNode& button ) override;
+
+    /// Gives a code to the button whose popup a screen is; false when it is none.
+    bool Answer( const GuiItem* screen, GuiInputCode code );
+    void UpdateFocus();
+
+    GuiScene& m_scene;
+    SharedPtr<GuiActionMapper> m_mapper;
+    SharedPtr<ActionMapperStack> m_stack; ///< while the mapper lies on it
+    GuiRootGroup* m_focused = nullptr;
+    GuiTextEditNode* m_editedField = nullptr;
+    Vector<Popup> m_popups;
+};
+
+} // namespace Vorl

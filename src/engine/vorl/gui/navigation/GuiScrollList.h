@@ -1,0 +1,57 @@
+#pragma once
+
+#include <vorl/gui/animation/GuiAnimation.h>
+#include <vorl/gui/definition/GuiWidgetDefs.h>
+#include <vorl/gui/navigation/GuiNavMachine.h>
+#include <vorl/gui/navigation/GuiScrollArea.h>
+#include <vorl/gui/navigation/GuiWidget.h>
+
+namespace Vorl
+{
+
+/// A window onto entries that have a machine of their own. It scrolls with their selection, the wheel, its bars and
+/// its buttons, or by itself.
+///
+///     list.GetInnerMachine().Find<GuiButtonNode>( "second" );
+class GuiScrollList final : public GuiWidget
+{
+public:
+    GuiScrollList( const SharedPtr<const GuiScrollListDef>& def, GuiGroup& item, GuiNavMachine& machine );
+
+    GuiNavMachine& GetInnerMachine() { return m_navMachine; }
+
+    GuiScrollArea& GetArea() { return m_area; }
+
+    /// Moves the selection of the entries along one edge; false where there is none.
+    bool StepSelection( GuiInputCode direction );
+
+    bool HandleInput( GuiInputCode code, float value ) override;
+    bool HandlePointerMove( Math::Vector2 point, const GuiViewData& view ) override;
+    bool HandleScroll( int direction, const GuiViewData& view ) override;
+    bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;
+    void Show( GuiNavMachineOwner* owner ) override;
+    bool SetSelected( bool selected ) override;
+    bool CanBeSelected() const override;
+    void Update( float seconds, const GuiFrameContext& context ) override;
+
+private:
+    void OnDetached() override;
+
+    int GetAxis() const { return !m_list.horizontal; }
+
+    bool IsAlongList( GuiInputCode code ) const;
+
+    /// Notes the entry under the pointer, and answers it.
+    GuiNavNode* Hover( Math::Vector2 point, const GuiViewData& view );
+    void CenterOnNode( const GuiNavNode& node );
+    void BuildAutoScroll();
+
+    const GuiScrollListDef& m_list;
+    GuiScrollArea m_area;
+    GuiScrollButtons m_buttons;
+    GuiNavMachine m_navMachine;
+    SharedPtr<GuiAnimation> m_autoScroll;
+    bool m_remembersSelection = false; ///< an entry had it when the list lost it
+};
+
+} // namespace Vorl

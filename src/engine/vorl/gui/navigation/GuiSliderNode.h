@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vorl/gui/definition/GuiWidgetDefs.h>
+#include <vorl/gui/navigation/GuiWidget.h>
+
+namespace Vorl
+{
+
+/// A value that directions and scroll buttons step, and a click on the child "bar" sets. The listener is told of it.
+class GuiSliderNode final : public GuiWidget
+{
+public:
+    GuiSliderNode( const SharedPtr<const GuiSliderNodeDef>& def, GuiGroup& item, GuiNavMachine& machine );
+
+    float GetValue() const { return m_value; }
+
+    bool HandleInput( GuiInputCode code, float value ) override;
+    bool HandlePointerMove( Math::Vector2 point, const GuiViewData& view ) override;
+    bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;
+    void Show( GuiNavMachineOwner* owner ) override;
+
+private:
+    void OnDetached() override { m_buttons.Detach(); }
+
+    bool Step( GuiInputCode direction );
+    void ApplyValue();
+
+    const GuiSliderNodeDef& m_slider;
+    GuiScrollButtons m_buttons;
+    float m_value;
+    Optional<float> m_pointerValue; ///< while the pointer is on the bar
+};
+
+} // namespace Vorl

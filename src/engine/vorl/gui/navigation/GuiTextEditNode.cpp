@@ -1,0 +1,252 @@
+#include <vorl/gui/navigation/GuiTextEditNode.h>
+
+#include <platform/win32/Keyboard.h>
+
+#include <vorl/base/Utf8.h>
+#include <vorl/gui/GuiScene.h>
+#include <vorl/gui/item/GuiTextLine.h>
+#include <vorl/gui/navigation/GuiNavigator.h>
+#include <vorl/input/InputCodes.h>
+#include <vorl/input/InputContext.h>
+#include <vorl/input/TextInputOwnership.h>
+#include <vorl/platform/Clipboard.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+using namespace Win32;
+
+static constexpr std::u32string_view cNotInFileNames = U"/\\?%*:|\"<>.+[]\n";
+
+GuiTextEditNode::GuiTextEditNode(
+    const SharedPtr<const GuiTextEditNodeDef>& def, GuiGroup& item, GuiNavMachine& machine )
+    : GuiButtonNode( def, item, machine )
+    , m_field( *def )
+    , m_editor(
+          [this] { return GetCurrentTextItem(); }, def->type == GUI_NAV_NODE_TEXT_EDIT, def->max_char_count )
+{
+    const auto* own = item.Find<GuiTextLine>( "text" );
+    m_editor.SetText( own ? own->GetText() : def->default_text );
+    if ( const Vector<GuiTextLine*> items = GetTextItems(); !items.empty() )
+        m_textBaseX = ( own ? own : items.front() )->GetOffset().x;
+}
+
+Vector<GuiTextLine*> GuiTextEditNode::GetTextItems() const
+{
+    Vector<GuiTextLine*> items;
+    const auto add = [&]( const GuiGroup* group )
+    {
+        if ( GuiTextLine* text = group ? group->Find<GuiTextLine>( "text" ) : nullptr )
+            items.push_back( text );
+    };
+    for ( const char* state : cGuiItemStateNames )
+        add( GetItem().Find<GuiGroup>( state ) );
+    add( &GetItem() );
+    return items;
+}
+
+GuiTextLine* GuiTextEditNode::GetCurrentTextItem() const
+{
+    const GuiGroup* state = m_states.GetShownItem().AsGroup();
+    GuiTextLine* text = state ? state->Find<GuiTextLine>( "text" ) : nullptr;
+    return text ? text : GetItem().Find<GuiTextLine>( "text" );
+}
+
+void GuiTextEditNode::SetText( UtfStringView text )
+{
+    m_editor.SetText( text );
+    Present();
+}
+
+void GuiTextEditNode::Show( GuiNavMachineOwner* owner )
+{
+    GuiButtonNode::Show( owner );
+    Present();
+}
+
+void GuiTextEditNode::Present()
+{
+    const Vector<GuiTextLine*> items = GetTextItems();
+    for ( GuiTextLine* item : items )
+    {
+        item->SetPlainText( true );
+        item->SetPassword( m_field.pswrd_mode );
+        item->SetText( GetText() );
+    }
+    GuiItem* cursor = GetItem().FindChild( "cursor" );
+    if ( cursor )
+        cursor->SetVisible( m_editing );
+    const GuiTextLine* text = GetCurrentTextItem();
+    if ( !text )
+        return;
+    const TextPlace place = text->GetCharLineAndColumn( m_editor.GetCursor() );
+    const float x = text->GetCharX( place.line, place.column );
+    const float room = std::max( text->GetParent()->GetSize().x - 2 * m_textBaseX, 0.0f );
+    m_scrollOffset = text->GetTextWidth() <= room ? 0 : std::clamp( m_scrollOffset, -x, room - x );
+    if ( cursor )
+        cursor->SetOffset( { m_textBaseX + x + m_scrollOffset,
+            text->GetOffset().y + text->GetLineHeight() * float( place.line ) } );
+    for ( GuiTextLine* item : items )
+        item->SetOffset( { m_textBaseX + m_scrollOffset, item->GetOffset().y } );
+}
+
+void GuiTextEditNode::StartEditing()
+{
+    if ( m_editing )
+        return;
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    GuiNavigator& navigator = GetItem().GetScene().GetNavigator();
+    if ( GuiTextEditNode* other = navigator.GetEditedField() )
+        other->StopEditing();
+    if ( IsDetached() )
+        return;
+    if ( !TextInputOwnership::Instance()->Acquire( this ) )
+        Assert( "acq" );
+    m_editing = true;
+    m_controlDown = m_altDown = false;
+    navigator.SetEditedField( this );
+    if ( InputContext* input = InputContext::Instance() )
+        input->AddInputListener( this );
+    SetText( GetText() );
+    if ( GuiNavMachineOwner* owner = GetMachine().GetOwner() )
+        owner->OnTextEditActivated( &GetMachine() );
+}
+
+bool GuiTextEditNode::StopEditing()
+{
+    if ( !std::exchange( m_editing, false ) )
+        return false;
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    TextInputOwnership::Instance()->Release( this );
+    if ( InputContext* input = InputContext::Instance() )
+        input->RemoveInputListener( this );
+    GetItem().GetScene().GetNavigator().SetEditedField( nullptr );
+    if ( GuiNavMachineOwner* owner = GetMachine().GetOwner() )
+        owner->OnTextEditActivated( nullptr );
+    Present();
+    return SetActive( false );
+}
+
+void GuiTextEditNode::OnDetached()
+{
+    StopEditing();
+    GuiButtonNode::OnDetached();
+}
+
+void GuiTextEditNode::Update( float seconds, const GuiFrameContext& )
+{
+    ProcessEvents( seconds );
+    TextInputOwnership::Instance()->Update( seconds, this );
+}
+
+bool GuiTextEditNode::HitTest( Math::Vector2 point, const GuiViewData& view )
+{
+    return m_states.GetShownItem().ContainsPoint( point, view );
+}
+
+bool GuiTextEditNode::IsUnderPointer()
+{
+    const GuiScene& scene = GetItem().GetScene();
+    return GetMachine().GetHoveredNode() == this && HitTest( scene.GetPointer(), scene.GetViewData() );
+}
+
+void GuiTextEditNode::ClickAtPointer()
+{
+    if ( const GuiTextLine* text = GetCurrentTextItem(); text && IsUnderPointer() )
+    {
+        Math::Vector2 place;
+        text->HitTestLocal( text->GetScene().GetPointer(), place, text->GetScene().GetViewData(), true );
+        m_editor.Click( place );
+        Present();
+    }
+}
+
+bool GuiTextEditNode::HandleInput( GuiInputCode code, float value )
+{
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    if ( !m_editing )
+    {
+        const bool isConsumed = GuiButtonNode::HandleInput( code, value );
+        if ( isConsumed && m_active )
+        {
+            StartEditing();
+            ClickAtPointer();
+        }
+        return isConsumed;
+    }
+    if ( value != 0 && code == GUI_MOUSE_BUTTON_LEFT )
+        ClickAtPointer();
+    else if ( value != 0 && code == GUI_ACCEPT && MayActivate( GetActivatedState() ) &&
+              !GetActivationCallbacks().Call().value_or( false ) )
+        GetInputCallbacks().Call( code, value );
+    return true;
+}
+
+void GuiTextEditNode::Press( GuiTextEditor::Key key )
+{
+    m_editor.Press( key );
+    Present();
+}
+
+void GuiTextEditNode::Insert( UtfStringView text, bool isTyped )
+{
+    for ( const char *next = text.data(), *end = next + text.size(); next != end && *next; )
+    {
+        const char32_t character = Utf8DecodeCodePoint( next, end );
+        const bool isControl =
+            ( character < ' ' && ( character != '\n' || isTyped ) ) || character == U'\x7F';
+        if ( isTyped && character == '\b' )
+            m_editor.Press( GuiTextEditor::Backspace );
+        else if ( !isControl &&
+                  !( m_field.filename_mode && cNotInFileNames.find( character ) != cNotInFileNames.npos ) )
+            m_editor.Type( character );
+    }
+    Present();
+}
+
+void GuiTextEditNode::OnText( const UtfString& text, const UtfString& )
+{
+    Insert( text, true );
+}
+
+void GuiTextEditNode::NoteModifier( std::uint32_t key, bool isDown )
+{
+    if ( key == VK_LCONTROL || key == VK_RCONTROL )
+        m_controlDown = isDown;
+    else if ( key == VK_LMENU || key == VK_RMENU )
+        m_altDown = isDown;
+}
+
+void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
+{
+    static constexpr std::pair<std::uint32_t, GuiTextEditor::Key> cKeys[] = {
+        { VK_LEFT, GuiTextEditor::Left }, { VK_RIGHT, GuiTextEditor::Right }, { VK_UP, GuiTextEditor::Up },
+        { VK_DOWN, GuiTextEditor::Down }, { VK_DELETE, GuiTextEditor::Delete } };
+    NoteModifier( key, true );
+    for ( const auto& [code, editorKey] : cKeys )
+        if ( key == code )
+            return Press( editorKey );
+    const GuiTextLine* text = GetCurrentTextItem();
+    const bool isCommand = m_controlDown && !m_altDown;
+    if ( key == VK_RETURN && text && text->IsOfType( "text_box" ) )
+        Insert( "\n", false );
+    else if ( key == VK_RETURN || key == VK_TAB || key == VK_ESCAPE || key == PAD_B ||
+              ( key == MOUSE_LEFT && !IsUnderPointer() ) )
+        StopEditing();
+    else if ( isCommand && key == 'V' )
+        Insert( GetClipboardText().value_or( UtfString() ), false );
+    else if ( isCommand && ( key == 'Y' || key == 'Z' ) )
+        Press( key == 'Y' ? GuiTextEditor::Redo : GuiTextEditor::Undo );
+}
+
+void GuiTextEditNode::OnKeyUp( const ControllerId&, std::uint32_t key )
+{
+    NoteModifier( key, false );
+    if ( key == VK_END )
+        Press( m_controlDown ? GuiTextEditor::TextEnd : GuiTextEditor::LineEnd );
+    else if ( key == VK_HOME )
+        Press( m_controlDown ? GuiTextEditor::TextStart : GuiTextEditor::LineStart );
+}
+
+} // namespace Vorl

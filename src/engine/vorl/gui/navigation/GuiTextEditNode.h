@@ -1,0 +1,62 @@
+#pragma once
+
+#include <vorl/gui/navigation/GuiButtonNode.h>
+#include <vorl/gui/navigation/GuiTextEditor.h>
+#include <vorl/input/InputListener.h>
+
+namespace Vorl
+{
+
+/// A button that is typed into while it is active: one line, or several for the kind "textbox_edit". It shows its
+/// text in the children "text" of its group and of its states, and moves the child "cursor".
+class GuiTextEditNode final
+    : public GuiButtonNode
+    , private InputListener
+{
+public:
+    GuiTextEditNode( const SharedPtr<const GuiTextEditNodeDef>& def, GuiGroup& item, GuiNavMachine& machine );
+
+    UtfString GetText() const { return m_editor.GetText(); }
+
+    void SetText( UtfStringView text );
+
+    bool IsEditing() const { return m_editing; }
+
+    /// Ends the edit of any other field first.
+    void StartEditing();
+    bool StopEditing();
+
+    bool HandleInput( GuiInputCode code, float value ) override;
+    bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;
+    void Show( GuiNavMachineOwner* owner ) override;
+
+    /// Takes what has been typed; called while it is edited.
+    void Update( float seconds, const GuiFrameContext& context ) override;
+
+private:
+    void OnDetached() override;
+    void OnKeyDown( const ControllerId&, std::uint32_t key ) override;
+    void OnKeyUp( const ControllerId&, std::uint32_t key ) override;
+    void OnText( const UtfString& text, const UtfString& ) override;
+
+    void NoteModifier( std::uint32_t key, bool isDown );
+    void Press( GuiTextEditor::Key key );
+    void Insert( UtfStringView text, bool isTyped );
+    bool IsUnderPointer();
+    void ClickAtPointer();
+    GuiTextLine* GetCurrentTextItem() const;
+    Vector<GuiTextLine*> GetTextItems() const;
+
+    /// Shows the text, scrolled so that the cursor is in view.
+    void Present();
+
+    const GuiTextEditNodeDef& m_field;
+    GuiTextEditor m_editor;
+    float m_textBaseX = 0;
+    float m_scrollOffset = 0;
+    bool m_editing = false;
+    bool m_controlDown = false;
+    bool m_altDown = false;
+};
+
+} // namespace Vorl

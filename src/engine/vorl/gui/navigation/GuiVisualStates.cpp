@@ -1,0 +1,174 @@
+#include <vorl/gui/navigation/GuiVisualStates.h>
+
+#include <bit>
+
+#include <vorl/gui/GuiScene.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+using enum GuiNavEvent;
+
+static constexpr int cStateCount = 6;
+static constexpr std::uint32_t cAllStates = 0x3F, cInactiveStates = 0x33, cSelectedStates = 0x2A;
+static constexpr GuiNavEvent cInvalid = GuiNavEvent( 0xFF );
+static constexpr GuiNavEvent cEnterEvents[] = { OnEnterNeutral, OnEnterNeutralSelected, OnEnterActive,
+    OnEnterActiveSelected, OnEnterDisabled, OnEnterDisabled };
+static constexpr GuiNavEvent cExitEvents[] = { OnExitNeutral, OnExitNeutralSelected, OnExitActive,
+    OnExitActiveSelected, OnExitDisabled, OnExitDisabled };
+
+/// From the state of the row to that of the column.
+using Transitions = std::array<std::array<GuiNavEvent, cStateCount>, cStateCount>;
+
+static constexpr Transitions cButtonTransitions = {
+    { { None, OnSelect, OnNeutralActivatePositive, cInvalid, OnDisable, cInvalid },
+        { OnDeselect, OnNeutralActivateNegative, cInvalid, OnNeutralActivatePositive, OnDisable, OnDisable },
+        { OnActiveActivatePositive, cInvalid, None, OnSelect, OnDisable, cInvalid },
+        { cInvalid, OnActiveActivatePositive, OnDeselect, OnActiveActivateNegative, OnDisable, OnDisable },
+        { OnEnable, OnSelect, OnEnable, cInvalid, None, OnSelect },
+        { cInvalid, OnEnable, cInvalid, OnEnable, OnDeselect, OnDisabledActivateNegative } } };
+
+static constexpr Transitions GetWidgetTransitions( GuiNavEvent stayingNeutral )
+{
+    return { { { stayingNeutral, OnSelect, cInvalid, cInvalid, OnDisable, cInvalid },
+        { OnDeselect, OnNeutralActivateNegative, cInvalid, cInvalid, cInvalid, OnDisable },
+        { cInvalid, cInvalid, None, cInvalid, cInvalid, cInvalid },
+        { cInvalid, cInvalid, cInvalid, None, cInvalid, cInvalid },
+        { OnSelect, cInvalid, cInvalid, cInvalid, None, OnSelect },
+        { cInvalid, OnDeselect, cInvalid, cInvalid, OnDeselect, OnDisabledActivateNegative } } };
+}
+
+struct GuiVisualStates::Table
+{
+    std::uint32_t states;
+    Transitions transitions;
+    const char* missingNeutral;
+    const char* invalidTransition;
+    const char* nothingShown;
+};
+
+constexpr GuiVisualStates::Table GuiVisualStates::cButton{ cAllStates, cButtonTransitions,
+    "Button missing neutral state: ", "!\"Invalid transition\"",
+    "m_visualState != GUI_BUTTON_STATE_INVALID" };
+constexpr GuiVisualStates::Table GuiVisualStates::cScrollList{ cInactiveStates, GetWidgetTransitions( None ),
+    "Scroll list: missing neutral state: ", "ERROR: Invalid transition",
+    "m_visualState != GUI_SCROLL_LIST_STATE_INVALID" };
+constexpr GuiVisualStates::Table GuiVisualStates::cSlider{ cInactiveStates, GetWidgetTransitions( cInvalid ),
+    "Slider missing neutral state: ", "!\"Invalid transition\"",
+    "m_visualState != GUI_SLIDER_STATE_INVALID" };
+constexpr GuiVisualStates::Table GuiVisualStates::cTab{ cInactiveStates, GetWidgetTransitions( cInvalid ),
+    "Tab missing neutral state: ", "Invalid transition", "m_visualState != GUI_TAB_STATE_INVALID" };
+
+static int GetIndex( GuiButtonState state )
+{
+    return std::countr_zero( std::uint32_t( state ) );
+}
+
+GuiVisualStates::GuiVisualStates( GuiNavNode& node, const Table& table )
+    : m_node( node )
+    , m_table( table )
+{
+    for ( int i = 0; i < cStateCount; ++i )
+        if ( FindItem( GuiButtonState( 1 << i ) ) )
+            m_available |= 1u << i & table.states;
+    if ( Has( GUI_BUTTON_STATE_NEUTRAL ) )
+        return;
+    if ( IsLoggingEnabled() )
+    {
+        LogWithLocation( Message( table.missingNeutral, node.GetItem().GetIdText().View() ) );
+        LogWithLocation( Message( " path: ", node.GetItem().GetFullPath().View() ) );
+    }
+    Assert( "false" );
+}
+
+GuiItem* GuiVisualStates::FindItem( GuiButtonState state ) const
+{
+    return GetIndex( state ) < cStateCount
+               ? m_node.GetItem().FindChild( cGuiItemStateNames[GetIndex( state )] )
+               : nullptr;
+}
+
+GuiItem& GuiVisualStates::GetShownItem() const
+{
+    GuiItem* item = FindItem( m_visualState );
+    return item ? *item : m_node.GetItem();
+}
+
+GuiButtonState GuiVisualStates::GetToggled() const
+{
+    return !m_state ? GUI_BUTTON_STATE_NEUTRAL_SELECTED
+                    : GuiButtonState( m_state & cSelectedStates ? m_state >> 1 : m_state << 1 );
+}
+
+void GuiVisualStates::FireTransition( GuiButtonState to )
+{
+    const GuiNavEvent event = m_table.transitions[GetIndex( m_state )][GetIndex( to )];
+    if ( event == cInvalid )
+        Assert( m_table.invalidTransition );
+    else
+        m_node.FireEvent( event );
+}
+
+void GuiVisualStates::FireUnchanged()
+{
+    if ( m_state )
+        FireTransition( m_state );
+    else
+        Assert( "!\"GuiButtonNode is not initialized\"" );
+}
+
+bool GuiVisualStates::Set( GuiButtonState state )
+{
+    if ( !std::has_single_bit( std::uint32_t( state ) ) || !( state & m_table.states ) )
+    {
+        Assert( "!\"Why?\"" );
+        return false;
+    }
+    if ( !m_state )
+    {
+        if ( !Has( state ) )
+        {
+            if ( IsLoggingEnabled() )
+                LogWithLocation( "Warning: using unavailabe state" );
+            Assert( "!\"Unavailabe state\"" );
+        }
+        m_state = state;
+        return true;
+    }
+    const GuiScene::UpdateScope scope( m_node.GetItem().GetScene() );
+    if ( !Has( state ) )
+    {
+        FireUnchanged();
+        return false;
+    }
+    m_node.FireEvent( cExitEvents[GetIndex( m_state )] );
+    FireTransition( state );
+    m_state = state;
+    if ( GuiItem* item = FindItem( std::exchange( m_visualState, state ) ) )
+        item->SetVisible( false );
+    if ( GuiItem* item = FindItem( state ) )
+    {
+        const bool wasIdle = item->GetState() == GuiItemState::Idle;
+        item->SetVisible( true );
+        if ( wasIdle && &m_table == &cButton )
+            item->SetState( GuiItemState::Idle );
+    }
+    m_node.FireEvent( cEnterEvents[GetIndex( state )] );
+    return true;
+}
+
+void GuiVisualStates::Show( GuiButtonState first )
+{
+    if ( !m_state )
+        m_state = first;
+    for ( int i = 0; i < cStateCount; ++i )
+        if ( const auto state = GuiButtonState( 1 << i ); Has( state ) && FindItem( state ) )
+            FindItem( state )->SetVisible( state == m_state );
+    m_visualState = Has( m_state ) ? m_state : GUI_BUTTON_STATE_INVALID;
+    if ( !m_visualState )
+        Assert( m_table.nothingShown );
+}
+
+} // namespace Vorl

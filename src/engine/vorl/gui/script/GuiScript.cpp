@@ -1,0 +1,110 @@
+#include <vorl/gui/script/GuiScript.h>
+
+#include <vorl/gui/GuiDatabase.h>
+#include <vorl/gui/GuiScene.h>
+#include <vorl/report/Report.h>
+
+namespace Vorl
+{
+
+GuiScript::GuiScript( SharedPtr<const GuiScriptDef> def, GuiItem& item )
+    : m_def( std::move( def ) )
+    , m_item( item.GetWeak() )
+{
+}
+
+void GuiScript::Update( float seconds )
+{
+    if ( m_state == GUI_SCRIPT_STATE_READY )
+        m_state = GUI_SCRIPT_STATE_RUNNING;
+    Advance( seconds );
+}
+
+void GuiScript::Finish()
+{
+    if ( m_state != GUI_SCRIPT_STATE_FINISHED )
+        m_state = GUI_SCRIPT_STATE_FINISHING;
+    Advance( 0 );
+}
+
+void GuiScript::Stop()
+{
+    m_state = GUI_SCRIPT_STATE_FINISHED;
+    if ( !m_isAdvancing )
+        for ( const Action& action : std::exchange( m_currentlyExecuted, {} ) )
+            if ( action.command )
+                action.command->Stop();
+}
+
+void GuiScript::AddActions( const GuiScriptNodeDef& node, GuiItem& item )
+{
+    for ( const auto& child : node.children )
+        if ( child && child->cmd && m_state != GUI_SCRIPT_STATE_FINISHED )
+        {
+            auto command = GuiDatabase::Instance()->GetCommandFactories().CreateCommand( *child->cmd, item );
+            if ( !command )
+                Assert( "Stopping before action start?" );
+            m_currentlyExecuted.push_back( { std::move( command ), child.get() } );
+        }
+}
+
+void GuiScript::Advance( float seconds )
+{
+    const SharedPtr<GuiItem> item = GetItem();
+    if ( !item || item->IsRemoved() || m_state == GUI_SCRIPT_STATE_FINISHED )
+        return Stop();
+    if ( std::exchange( m_isAdvancing, true ) )
+        return; // the call under way sees the new state
+    const GuiScene::UpdateScope scope( item->GetScene() );
+    if ( !std::exchange( m_hasStarted, true ) )
+        AddActions( m_def->script, *item );
+    do
+    {
+        std::size_t older = m_currentlyExecuted.size();
+        for ( std::size_t i = 0; i < m_currentlyExecuted.size() && m_state != GUI_SCRIPT_STATE_FINISHED; )
+        {
+            const float elapsed = older > 0 ? seconds : 0;
+            older -= older > 0;
+            GuiScriptCommand* command = m_currentlyExecuted[i].command.get();
+            if ( command && m_state == GUI_SCRIPT_STATE_FINISHING )
+                command->Finish();
+            else if ( command && !command->Update( elapsed ) )
+            {
+                ++i;
+                continue;
+            }
+            const GuiScriptNodeDef& node = *m_currentlyExecuted[i].node;
+            m_currentlyExecuted.erase( m_currentlyExecuted.begin() + std::ptrdiff_t( i ) );
+            AddActions( node, *item );
+        }
+    } while ( m_state == GUI_SCRIPT_STATE_FINISHING && !m_currentlyExecuted.empty() );
+    m_isAdvancing = false;
+    if ( m_currentlyExecuted.empty() || m_state == GUI_SCRIPT_STATE_FINISHED )
+        Stop();
+}
+
+SharedPtr<GuiScript> GuiScriptHost::RunScript( SharedPtr<const GuiScriptDef> def, GuiItem& item )
+{
+    return m_scripts.emplace_back( MakeShared<GuiScript>( std::move( def ), item ) );
+}
+
+void GuiScriptHost::Update( float seconds )
+{
+    // Those that are added meanwhile wait, so that items which show each other do not recurse.
+    for ( std::size_t i = 0, count = m_scripts.size(); i < count; ++i )
+    {
+        const SharedPtr<GuiScript> script = m_scripts[i];
+        const SharedPtr<GuiItem> item = script->GetItem();
+        if ( item )
+            item->PrepareScript( *script );
+        script->Update( seconds );
+        if ( script->GetState() != GUI_SCRIPT_STATE_FINISHED )
+            continue;
+        m_scripts[i] = nullptr;
+        if ( item )
+            item->OnScriptEnded( *script );
+    }
+    m_scripts.erase( std::remove( m_scripts.begin(), m_scripts.end(), nullptr ), m_scripts.end() );
+}
+
+} // namespace Vorl

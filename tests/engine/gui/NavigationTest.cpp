@@ -1,0 +1,245 @@
+#include "GuiTest.h"
+
+#include <platform/win32/Host.h>
+#include <platform/win32/Keyboard.h>
+
+#include <vorl/action/ActionStacks.h>
+#include <vorl/gui/navigation/GuiKnobNode.h>
+#include <vorl/gui/navigation/GuiScrollList.h>
+#include <vorl/gui/navigation/GuiSliderNode.h>
+#include <vorl/gui/navigation/GuiTab.h>
+#include <vorl/gui/navigation/GuiTextEditNode.h>
+#include <vorl/input/InputCodes.h>
+#include <vorl/input/InputContext.h>
+
+using namespace Win32;
+
+namespace
+{
+
+struct Devices
+{
+    InputContext input;
+    ActionStacks stacks;
+};
+
+struct GuiNavigation
+    : Devices
+    , GuiTest
+{
+    void Tick( float seconds = 0.01f )
+    {
+        input.Update( seconds );
+        stacks.Update( seconds );
+        Frame( seconds );
+    }
+
+    void Hold( std::uint32_t key, bool down )
+    {
+        input.DispatchKey( { key >= MOUSE_RIGHT     ? INPUT_DEVICE_MOUSE
+                               : key >= PAD_DPAD_UP ? INPUT_DEVICE_PAD
+                                                    : INPUT_DEVICE_KEYBOARD },
+            key, down );
+        Tick();
+    }
+
+    void Press( std::uint32_t key )
+    {
+        Hold( key, true );
+        Hold( key, false );
+    }
+
+    void Move( float x, float y )
+    {
+        input.Dispatch( MouseMoveEvent{ x / 1280, y / 720, 1, 1 } );
+        Tick();
+    }
+
+    void Click( float x, float y )
+    {
+        Move( x, y );
+        Press( MOUSE_LEFT );
+    }
+
+    void Type( const char* text )
+    {
+        input.Dispatch( TextEvent{ text, text } );
+        Tick();
+    }
+
+    void OpenMenu()
+    {
+        menu = gui.OpenScreen( "menu", model );
+        GuiNavMachine& machine = menu->GetNavMachine();
+        list = machine.Find<GuiScrollList>( "levels" );
+        volume =
+            machine.Find<GuiTab>( "options" )->GetPageMachine( "sound" )->Find<GuiSliderNode>( "volume" );
+        password = machine.Find<GuiTab>( "options" )
+                       ->GetPageMachine( "account" )
+                       ->Find<GuiTextEditNode>( "password" );
+        machine.Find<GuiButtonNode>( "quit" )->GetActivationCallbacks().Add(
+            [this] { return !gui.CloseScreen( "menu" ); } );
+        Tick();
+    }
+
+    float GetScroll() { return list->GetArea().GetContent().GetOffset().y; }
+
+    void WorkMenu( std::uint32_t down, std::uint32_t right, std::uint32_t nextPage, std::uint32_t accept,
+        std::uint32_t cancel )
+    {
+        OpenMenu();
+        for ( int i = 0; i < 3; ++i )
+            Press( down );
+        EXPECT_EQ( GetScroll(), -80 );
+        Press( down );
+        Press( right );
+        EXPECT_FLOAT_EQ( volume->GetValue(), 0.6f );
+        Press( nextPage );
+        EXPECT_TRUE( password->IsShownInTree() && !volume->IsShownInTree() );
+        Press( accept );
+        Press( down );
+        EXPECT_TRUE( password->IsEditing() );
+        Press( cancel );
+        EXPECT_FALSE( password->IsEditing() );
+        Press( down );
+        Press( accept );
+        EXPECT_TRUE( gui.FindScreen( "confirm" ) );
+        Press( cancel );
+        EXPECT_TRUE( gui.FindScreen( "menu" ) && !gui.FindScreen( "confirm" ) );
+        Press( accept );
+        Press( accept );
+        EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+        EXPECT_FALSE( GetActionMapperStack( "" )->FindMapper( "gui" ) );
+    }
+
+    GuiRootGroup* menu = nullptr;
+    GuiScrollList* list = nullptr;
+    GuiSliderNode* volume = nullptr;
+    GuiTextEditNode* password = nullptr;
+};
+
+} // namespace
+
+TEST_F( GuiNavigation, KeysAloneWorkTheMenu )
+{
+    WorkMenu( VK_DOWN, VK_RIGHT, VK_NEXT, VK_RETURN, VK_ESCAPE );
+}
+
+TEST_F( GuiNavigation, APadAloneWorksTheMenu )
+{
+    WorkMenu( PAD_DPAD_DOWN, PAD_DPAD_RIGHT, PAD_RIGHT_SHOULDER, PAD_A, PAD_B );
+}
+
+TEST_F( GuiNavigation, TheMouseAloneWorksTheMenu )
+{
+    OpenMenu();
+    Move( 510, 210 );
+    Hold( MOUSE_LEFT, true );
+    Move( 900, 230 );
+    Hold( MOUSE_LEFT, false );
+    Move( 510, 270 );
+    EXPECT_NEAR( GetScroll(), -40, 0.1 );
+    input.Dispatch( MouseWheelEvent{ -1 } );
+    Tick();
+    EXPECT_EQ( GetScroll(), -80 );
+    Click( 561, 255 );
+    EXPECT_EQ( volume->GetValue(), 0 );
+    Click( 800, 220 );
+    Click( 600, 270 );
+    Click( 610, 270 );
+    EXPECT_TRUE( password->IsEditing() );
+    Click( 50, 50 );
+    EXPECT_FALSE( password->IsEditing() );
+    Click( 350, 360 );
+    Click( 700, 420 );
+    EXPECT_TRUE( gui.FindScreen( "menu" ) && !gui.FindScreen( "confirm" ) );
+    Click( 350, 360 );
+    Click( 500, 420 );
+    EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+}
+
+TEST_F( GuiNavigation, TheMenuFadesInAndHeldDirectionsRepeat )
+{
+    OpenMenu();
+    const GuiItem* curtain = menu->FindChild( "curtain" );
+    Hold( VK_DOWN, true );
+    Tick( 0.23f );
+    EXPECT_NEAR( curtain->GetAnimated().alpha, -0.5, 0.01 );
+    EXPECT_EQ( list->GetInnerMachine().GetSelectedNode()->GetPath(), "desert" );
+    Tick( 0.3f );
+    EXPECT_EQ( list->GetInnerMachine().GetSelectedNode()->GetPath(), "harbour" );
+    Tick( 0 );
+    EXPECT_FALSE( curtain->IsVisible() );
+    EXPECT_TRUE( gui.GetScene().GetScriptHost().IsIdle() && gui.GetScene().GetAnimationsSystem().IsIdle() );
+}
+
+TEST_F( GuiNavigation, APasswordIsTypedAndPasted )
+{
+    OpenMenu();
+    Click( 800, 220 );
+    Click( 600, 270 );
+    Type( "ab\U0001F600\bc" );
+    EXPECT_EQ( password->GetItem().Find<GuiTextLine>( "text" )->GetShownText(), "***" );
+    GetHost().clipboardText = "\t0123456789abcdef";
+    Hold( VK_LCONTROL, true );
+    Press( 'V' );
+    EXPECT_EQ( password->GetText(), "abc0123456789abc" );
+    Press( 'Z' );
+    EXPECT_EQ( password->GetText(), "abc0123456789ab" );
+    password->GetActivationCallbacks().Add( [this] { return !gui.CloseScreen( "menu" ); } );
+    Press( VK_RETURN );
+    Type( "x" );
+    EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+}
+
+TEST_F( GuiNavigation, ABrokenGraphKeepsItsSoundNodesAndCallbacksMayRemoveThem )
+{
+    const std::string button = " { type group; neutral { type quad } neutral_selected { type quad } }";
+    GuiRootGroup& screen = Open(
+        "a" + button + "b" + button + "list" + button + "knob" + button + "flat { type quad }",
+        "navigation { default_id a; nodes { a button { down b; up gone } b button; gone button; flat button;"
+        "list scroll_list; knob knob { value1 0 } } }" );
+    GuiNavMachine& machine = screen.GetNavMachine();
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::ElementsAre(
+            "subgroupItem->GetType() == \"group\"", "m_maskGroup", "m_value1 - m_value0 > 0.f" ) );
+    ASSERT_EQ( machine.GetNodes().size(), 2u );
+    Press( VK_UP );
+    EXPECT_EQ( machine.GetSelectedNode(), machine.GetNode( "a" ) );
+    machine.GetNode( "b" )->GetSelectionCallbacks().Add(
+        [&]( bool ) { screen.RemoveChild( *screen.FindChild( "b" ) ); } );
+    Press( VK_DOWN );
+    Press( VK_RETURN );
+    EXPECT_EQ( machine.GetNodes().size(), 1u );
+    EXPECT_FALSE( machine.GetSelectedNode() );
+}
+
+TEST_F( GuiNavigation, ScriptsOfOnePressAreAllHeardAndHidingWaitsForItsScript )
+{
+    std::string heard;
+    gui.GetMedia().playSound = [&]( UtfStringView name ) { heard += name; };
+    GuiRootGroup& screen = Open( "a { type group; neutral { type quad } neutral_selected { type quad } "
+                                 "scripts { OnHide { wait 1 { sound_play 3 } } } }",
+        "navigation { nodes { a button { scripts { OnExitNeutral { sound_play 1 } OnSelect { sound_play 2 } "
+        "} } } }" );
+    EXPECT_EQ( heard, "12" );
+    GuiItem& item = *screen.FindChild( "a" );
+    item.SetVisible( false );
+    Tick( 0.6f );
+    EXPECT_EQ( item.GetState(), GuiItemState::Hiding );
+    Tick( 0.6f );
+    EXPECT_EQ( item.GetState(), GuiItemState::Idle );
+    EXPECT_EQ( heard, "123" );
+}
+
+TEST_F( GuiNavigation, ADraggedKnobHoldsThePointer )
+{
+    GuiRootGroup& screen = Open( "k { type group; offset_y 400; rotor { type quad; size_x 50; size_y 50 } }",
+        "navigation { nodes { k knob { value1 8 } } }" );
+    Move( 20, 420 );
+    Hold( MOUSE_LEFT, true );
+    Move( 600, 60 );
+    Hold( MOUSE_LEFT, false );
+    Move( 600, 10 );
+    EXPECT_NEAR( screen.GetNavMachine().Find<GuiKnobNode>( "k" )->GetValue(), 6.5, 0.01 );
+}
