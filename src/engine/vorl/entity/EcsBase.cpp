@@ -6,6 +6,40 @@
 namespace Vorl
 {
 
+namespace
+{
+
+/// Lives while an entity goes. Those who hear of that may remove others, whose going may lead back to it.
+class Removal
+{
+public:
+    Removal( const EcsBase& store, Entity ent )
+        : m_store( store )
+        , m_ent( ent )
+        , m_outer( std::exchange( s_innermost, this ) )
+    {
+    }
+
+    ~Removal() { s_innermost = m_outer; }
+
+    bool IsRepeated() const
+    {
+        for ( const Removal* other = m_outer; other; other = other->m_outer )
+            if ( other->m_ent == m_ent && &other->m_store == &m_store )
+                return true;
+        return false;
+    }
+
+private:
+    static inline constinit thread_local const Removal* s_innermost = nullptr;
+
+    const EcsBase& m_store;
+    const Entity m_ent;
+    const Removal* const m_outer;
+};
+
+} // namespace
+
 EcsBase::EcsBase() = default;
 
 EcsBase::EcsBase( const EcsBase& other )
@@ -155,11 +189,13 @@ Entity EcsBase::CreateEntityWithId( Entity id )
 
 bool EcsBase::RemoveEntity( Entity ent )
 {
-    if ( !IsAlive( ent ) )
+    const Removal removal( *this, ent );
+    if ( !IsAlive( ent ) || removal.IsRepeated() )
         return false;
     RemoveAllComponents( ent );
     const std::lock_guard lock( m_mutex );
-    if ( EntityInfo* const info = m_entityInfoVec.Find( ent ) ) // unless a callback has removed it
+    if ( EntityInfo* const info =
+             m_entityInfoVec.Find( ent ) ) // unless a callback has put another in its place
     {
         m_entityInfoVec.Remove( *info );
         m_entityManager.DestroyEntity( ent );

@@ -1,5 +1,6 @@
 #include <vorl/world/ComponentObserver.h>
 
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -55,6 +56,13 @@ void ComponentCreateObserver::Init( World& world, int componentId )
 void ComponentCreateObserver::Flush( const std::function<void( Entity )>& function )
 {
     m_link.RequireConnected( GetTypeName<ComponentCreateObserver>() );
+    if ( m_entities.size() > 1 ) // one that got the component, lost it and got it again has only one
+    {
+        UnorderedSet<Entity> seen;
+        const auto isRepeated = [&]( Entity ent ) { return !seen.insert( ent ).second; };
+        m_entities.erase(
+            std::remove_if( m_entities.begin(), m_entities.end(), isRepeated ), m_entities.end() );
+    }
     while ( !m_entities.empty() )
     {
         const Entity ent = std::exchange( m_entities.front(), m_entities.back() );

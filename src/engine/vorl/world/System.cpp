@@ -40,8 +40,8 @@ void System::SetWorld( World& world )
         return;
     m_world = &world;
     Connect( world.GetEventBus() );
-    for ( const UniquePtr<System>& system : m_subSystems )
-        system->SetWorld( world );
+    for ( int i = 0, count = GetSubSystemCount(); i < count; ++i ) // those that they add join at once
+        GetSubSystem( i ).SetWorld( world );
     Init( world );
 }
 

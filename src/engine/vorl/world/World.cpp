@@ -81,6 +81,7 @@ void World::Update( float deltaTime, Executor& executor )
     if ( std::exchange( m_isUpdating, true ) )
         return;
     const ProfilerScope zone( "World" );
+    m_listeners.erase( std::remove( m_listeners.begin(), m_listeners.end(), nullptr ), m_listeners.end() );
     EndOwnerAccess();
     if ( !m_isScheduleReady.exchange( true ) )
     {
@@ -158,19 +159,21 @@ void World::RemoveListener( WorldListener& listener )
 {
     const auto place = std::ranges::find( m_listeners, &listener );
     if ( place != m_listeners.end() )
-        m_listeners.erase( place );
+        *place = nullptr; // the others may be being called: they keep their places until the next update
 }
 
 void World::NotifyEntitySpawned( Entity ent )
 {
-    for ( std::size_t i = 0; i < m_listeners.size(); ++i ) // some may go meanwhile
-        m_listeners[i]->OnEntitySpawned( *this, ent );
+    for ( std::size_t i = 0; i < m_listeners.size(); ++i ) // some may come meanwhile
+        if ( m_listeners[i] )
+            m_listeners[i]->OnEntitySpawned( *this, ent );
 }
 
 void World::NotifyEntityRemoved( Entity ent )
 {
     for ( std::size_t i = 0; i < m_listeners.size(); ++i )
-        m_listeners[i]->OnEntityRemoved( *this, ent );
+        if ( m_listeners[i] )
+            m_listeners[i]->OnEntityRemoved( *this, ent );
 }
 
 void World::AnnounceComponents( ComponentManagerBase& manager )

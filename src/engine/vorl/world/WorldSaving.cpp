@@ -152,7 +152,8 @@ void World::Clear()
     VORL_ASSERT( GetEntityCount() == 0 );
     ClearEventBuses( m_eventBuses );
     for ( std::size_t i = 0; i < m_listeners.size(); ++i )
-        m_listeners[i]->OnWorldCleared( *this );
+        if ( m_listeners[i] )
+            m_listeners[i]->OnWorldCleared( *this );
 }
 
 bool World::LoadEntities( SerializationArchive& archive )
