@@ -107,6 +107,8 @@ public:
 
     const ComponentList<ParticleAffector>& getAffectors() const { return m_affectors; }
 
+    bool emitsVisualParticles() const;
+
     /// Has its renderer, and those of all that it can emit, look their materials up again.
     void refreshMaterials();
 

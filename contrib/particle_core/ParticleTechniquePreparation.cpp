@@ -51,6 +51,12 @@ void ParticleTechnique::limitQuotas()
                 " in technique '", name.View(), "' is limited to ", cMaxQuota, '.' ) );
 }
 
+bool ParticleTechnique::emitsVisualParticles() const
+{
+    return std::ranges::any_of(
+        m_emitters, []( const auto& emitter ) { return emitter->emits.kind == ParticleKind::Visual; } );
+}
+
 void ParticleTechnique::markEmittedComponents()
 {
     for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
@@ -139,8 +145,7 @@ void ParticleTechnique::fillPools()
     fill( m_pool.affectors, emittedAffectorQuota, ParticleKind::Affector, m_affectors );
     fill( m_pool.techniques, emittedTechniqueQuota, ParticleKind::Technique, m_system->getTechniques() );
     fillSystemPool();
-    if ( std::ranges::any_of(
-             m_emitters, []( const auto& emitter ) { return emitter->emits.kind == ParticleKind::Visual; } ) )
+    if ( emitsVisualParticles() )
         m_pool.fillUpTo( visualParticleQuota, m_behaviours );
 }
 

@@ -1,0 +1,145 @@
+#include <vorl/drawing/SceneRenderer.h>
+
+#include <OgreFrameListener.h>
+#include <OgreRoot.h>
+
+#include <vorl/drawing/GraphicsSettings.h>
+#include <vorl/drawing/RunGuarded.h>
+#include <vorl/drawing/ViewRecorder.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/scene/Renderable.h>
+#include <vorl/world/RunInParallel.h>
+
+namespace Vorl
+{
+
+static std::size_t ChooseBlockSize( bool canBindAtOffsets )
+{
+    return canBindAtOffsets ? UniformBufferAllocator::cUsualBlockSize : UniformBufferAllocator::cBlockForEach;
+}
+
+SceneRenderer::SceneRenderer( Ogre::RenderBackend& backend, SharedPtr<GraphicsScene> scene )
+    : m_backend( backend )
+    , m_scene( std::move( scene ) )
+    , m_wanted( FindFunctionality( "default", backend ) )
+    , m_madeBy( m_wanted )
+    , m_functionality( m_madeBy( backend, *m_scene ) )
+{
+    const Ogre::RenderCapabilities& card = backend.getCapabilities();
+    m_setup.bindsAtOffsets = card.constantBufferOffsets && g_disableConstantOffset.Get() == 0;
+    GetUniformBufferAllocator().SetDefaultBlockSize( ChooseBlockSize( card.constantBufferOffsets ) );
+    GetUnorderedAccessBufferAllocator().SetDefaultBlockSize(
+        ChooseBlockSize( card.unorderedAccessBufferOffsets ) );
+}
+
+SceneRenderer::~SceneRenderer()
+{
+    for ( const RenderableType type : { RT_DYNAMIC, RT_CUSTOM } )
+        for ( SynchronizableRenderable* const renderable : m_scene->GetRenderables( type ) )
+            renderable->Release();
+    ForEachFrameAllocator( []( auto& allocator ) { allocator.ReleaseAll(); } );
+}
+
+void SceneRenderer::SetView( IdString viewId, ViewSetup setup )
+{
+    if ( !setup.target )
+        return Assert( Message( "The view `", viewId.GetString(), "` has no target" ) );
+    const std::lock_guard lock( m_mutex );
+    m_setup.views[viewId] = std::move( setup );
+}
+
+void SceneRenderer::RemoveView( IdString viewId )
+{
+    const std::lock_guard lock( m_mutex );
+    m_setup.views.erase( viewId );
+}
+
+void SceneRenderer::SetCommonTexture( std::size_t unit, Ogre::TexturePtr texture )
+{
+    if ( unit >= DrawTables::cTextureUnits )
+        return Assert( Message( "There is no texture unit ", unit ) );
+    const std::lock_guard lock( m_mutex );
+    m_setup.commonTextures[unit] = std::move( texture );
+}
+
+bool SceneRenderer::SetFunctionality( UtfStringView name )
+{
+    const FunctionalityFactory factory = FindFunctionality( name, m_backend );
+    if ( factory )
+        m_wanted = factory;
+    return factory;
+}
+
+void SceneRenderer::FrameStart()
+{
+    if ( const FunctionalityFactory wanted = m_wanted; std::exchange( m_madeBy, wanted ) != wanted )
+        RunGuarded( [&] { m_functionality = wanted( m_backend, *m_scene ); } );
+    m_backend.beginFrame();
+    Ogre::FrameEvent event{ m_lastSeconds, m_lastSeconds };
+    RunGuarded( [&] { Ogre::Root::getSingleton()._fireFrameStarted( event ); } );
+    {
+        const ProfilerScope zone( "GlobalBufferLock" );
+        ForEachFrameAllocator( []( auto& allocator ) { allocator.MapAll(); } );
+    }
+    m_functionality->FrameStart();
+}
+
+void SceneRenderer::FrameEnd( RenderFrame& frame )
+{
+    m_lastSeconds = frame.seconds;
+    RunGuarded( [&] { m_functionality->FrameEnd(); } );
+
+    const std::lock_guard lock( m_mutex );
+    if ( !RunGuarded( [&] { RecordViews( frame ); } ) )
+        m_plan.views.clear();
+    {
+        const ProfilerScope zone( "GlobalBufferUnlock" );
+        ForEachFrameAllocator( []( auto& allocator ) { allocator.UnmapAll(); } );
+    }
+    m_functionality->Execute();
+    m_recorded.clear();
+    for ( std::size_t i = 0; i < m_plan.views.size(); ++i )
+        m_recorded.push_back( &m_recorders[i]->GetContext() );
+    EnterHistory();
+    ExecuteContexts( m_backend, m_recorded );
+    ShowWindows();
+}
+
+void SceneRenderer::RecordViews( RenderFrame& frame )
+{
+    m_plan.Make( frame, m_setup );
+    for ( const PlannedView& view : m_plan.views )
+        m_backend.setDepthBufferFor( *view.setup->target );
+    while ( m_recorders.size() < m_plan.views.size() )
+        m_recorders.push_back( MakeUnique<ViewRecorder>( m_backend, !m_recorders.empty() ) );
+    RunInParallel(
+        m_plan.views.size(), [this]( std::size_t index ) { m_recorders[index]->Record( m_plan, index ); } );
+}
+
+void SceneRenderer::ShowWindows()
+{
+    const auto getTarget = []( const PlannedView& view ) { return view.setup->target; };
+    for ( auto view = m_plan.views.begin(); view != m_plan.views.end(); ++view )
+        if ( Ogre::DrawTarget* const target = getTarget( *view );
+             target->getRenderTargetType() == Ogre::DrawTarget::Type::Window &&
+             std::ranges::find( m_plan.views, target, getTarget ) == view )
+            static_cast<Ogre::DrawWindow*>( target )->swapBuffers( m_syncInterval );
+}
+
+void SceneRenderer::EnterHistory()
+{
+    DrawHistory& history = m_setup.history;
+    history.worldMatrices.clear();
+    history.viewProjections.clear();
+    for ( std::size_t i = 0; i < m_plan.views.size(); ++i )
+    {
+        const CameraValues& camera = m_plan.views[i].values;
+        history.viewProjections[camera.name] =
+            PreciseMatrix( camera.projection ) * PreciseMatrix( camera.view );
+        m_recorders[i]->AddMatricesTo( history );
+    }
+}
+
+} // namespace Vorl

@@ -1,0 +1,146 @@
+#include <vorl/drawing/ViewQueue.h>
+
+#include <bit>
+
+#include <boost/sort/pdqsort/pdqsort.hpp>
+
+#include <vorl/drawing/FlatRenderableViewer.h>
+#include <vorl/drawing/PassState.h>
+#include <vorl/perf/ProfilerScope.h>
+#include <vorl/scene/Renderable.h>
+#include <vorl/scene/RenderableFrameNodeMemory.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// A key is written from its weightiest part down. What a part loses by its width costs at most a shared draw.
+struct Key
+{
+    std::uint64_t bits;
+
+    Key Then( std::uint64_t part, int width ) const
+    {
+        return { bits << width | ( part & ( ( 1ull << width ) - 1 ) ) };
+    }
+};
+
+Key MakeOpaqueKey( const PassSubmitEntry& entry, std::size_t placeInMaterial, std::uint32_t passNumber )
+{
+    constexpr std::size_t cLastPlace = 63;
+    const std::uint64_t geometry =
+        reinterpret_cast<std::uintptr_t>( entry.vertexData ) * 0x9E3779B97F4A7C15 >> 40;
+    return Key{ entry.submitKey }
+        .Then( false, 1 )
+        .Then( std::min( placeInMaterial, cLastPlace ), 6 )
+        .Then( passNumber, 16 )
+        .Then( geometry, 24 )
+        .Then( entry.transformCount, 8 )
+        .Then( !( entry.flags & PassSubmitEntry::SharesDraws ), 1 );
+}
+
+/// `z` falls with the distance. What is equally far stays in the order in which it came.
+Key MakeTransparentKey( const PassSubmitEntry& entry, float z, std::size_t index )
+{
+    const auto bits = std::bit_cast<std::uint32_t>( z );
+    const std::uint32_t rising = std::signbit( z ) ? ~bits : bits | 1u << 31;
+    return Key{ entry.submitKey }.Then( true, 1 ).Then( rising, 32 ).Then( index, 23 );
+}
+
+bool CanFollow( const PassSubmitEntry& a, const PassSubmitEntry& b, const PassState& state )
+{
+    return a.pass == b.pass && a.vertexData == b.vertexData && a.indexData == b.indexData &&
+           a.type == b.type && a.operationType == b.operationType &&
+           ( !state.isInstanced ||
+               ( a.transformCount == b.transformCount && a.flags & b.flags & PassSubmitEntry::SharesDraws ) );
+}
+
+} // namespace
+
+void ViewQueue::Collect( const GraphicsCamera& camera, GroupRange groups, bool isShadowView )
+{
+    const ProfilerScope zone( "ViewCollect" );
+    m_groups = groups;
+    m_isShadowView = isShadowView;
+    m_depthRow = camera.view.GetViewMatrix().rows[2];
+    m_entries.clear();
+    m_items.clear();
+    m_batches.clear();
+
+    const std::span<const VisibleRecord> records( camera.visible.data(), camera.visible.size() );
+    for ( int kind = 0; kind < RT_COUNT; ++kind )
+    {
+        const auto type = RenderableType( kind );
+        GetViewer( type ).ViewCollect(
+            *this, std::ranges::equal_range( records, type, {}, &VisibleRecord::type ) );
+    }
+    boost::sort::pdqsort_branchless( m_items.data(), m_items.data() + m_items.size(),
+        []( const Item& a, const Item& b ) { return a.key < b.key; } );
+    MakeBatches();
+}
+
+void ViewQueue::Add( const PassSubmitEntry& entry, PassList passes, const Math::Vector3& position )
+{
+    const std::size_t first = m_entries.size();
+    for ( const PassRecord* const pass : passes )
+        m_entries.emplace_back( entry ).pass = pass;
+    Enter( first, position );
+}
+
+void ViewQueue::Add(
+    const Renderable& part, std::uint8_t group, const FrameNode& node, const Math::Vector3& position )
+{
+    if ( !Accepts( group ) )
+        return;
+    const std::size_t first = m_entries.size(), room = part.GetNumPasses();
+    m_entries.resize( first + room );
+    m_entries.resize( first + std::min( room, part.FillPassNodes( m_entries.data() + first, room ) ) );
+    for ( PassSubmitEntry& entry : std::span( m_entries.data(), m_entries.size() ).subspan( first ) )
+    {
+        entry.type = node.type;
+        entry.userFlags = node.userFlags;
+        entry.submitKey = group;
+    }
+    Enter( first, position );
+}
+
+void ViewQueue::Enter( std::size_t first, const Math::Vector3& position )
+{
+    bool isTransparent = false; // once a pass is, those on top of it have to wait too
+    for ( std::size_t index = first; index < m_entries.size(); ++index )
+    {
+        const PassSubmitEntry& entry = m_entries.data()[index];
+        const PassState& state = PassState::Of( *entry.pass, m_isShadowView );
+        if ( !state.vertex )
+            continue;
+        isTransparent |= state.isTransparent;
+        const Key key =
+            isTransparent
+                ? MakeTransparentKey( entry,
+                      ( m_depthRow * Math::Vector4( position.x, position.y, position.z, 1 ) ).Sum(), index )
+                : MakeOpaqueKey( entry, index - first, state.number );
+        m_items.push_back( { key.bits, index } );
+    }
+}
+
+void ViewQueue::MakeBatches()
+{
+    m_ordered.resize( m_items.size() );
+    PassSubmitEntry* entry = m_ordered.data();
+    for ( const Item& item : m_items )
+        *entry++ = m_entries.data()[item.index];
+
+    const PassSubmitEntry* const end = entry;
+    for ( const PassSubmitEntry* first = m_ordered.data(); first != end; )
+    {
+        const PassState& state = PassState::Of( *first->pass, m_isShadowView );
+        const PassSubmitEntry* const next = std::find_if( first + 1, end,
+            [&]( const PassSubmitEntry& other ) { return !CanFollow( *first, other, state ); } );
+        m_batches.push_back( { &state, { first, next } } );
+        first = next;
+    }
+}
+
+} // namespace Vorl

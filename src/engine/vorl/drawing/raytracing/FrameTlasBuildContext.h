@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vorl/concurrent/Collect.h>
+#include <vorl/drawing/BoundedTaskRunner.h>
+#include <vorl/drawing/FixedThreadRenderContextPool.h>
+#include <vorl/drawing/RenderableFunctionality.h>
+#include <vorl/drawing/raytracing/RaytracingFrameTlas.h>
+#include <vorl/drawing/raytracing/RaytracingResources.h>
+
+namespace Vorl
+{
+
+/// The functionality "raytracing". While it lives, the meshes and the generated geometry of a scene become nodes as
+/// they are prepared; workers bake what moves and record the builds of the structures, which run before the views.
+class FrameTlasBuildContext final : public RenderableFunctionality
+{
+public:
+    FrameTlasBuildContext( Ogre::RenderBackend& backend, GraphicsScene& scene );
+    ~FrameTlasBuildContext() override;
+
+    /// From the workers that prepare. The nodes are of one kind, and lie in the frame's memory.
+    void AddNodes( std::span<AccelerationNode> nodes );
+
+    void FrameStart() override;
+    void FrameEnd() override;
+    void Execute() override;
+
+    Ogre::AccelerationStructure* GetTopLevelStructure() const override { return m_tlas.GetStructure(); }
+
+private:
+    void FinishBaking();
+    void SortAccelerationNodesByPass();
+    void BuildBlas();
+
+    GraphicsScene& m_scene;
+    RaytracingResources m_resources;
+    RaytracingFrameTlas m_tlas;
+    FixedThreadRenderContextPool m_bakePool;
+    FixedThreadRenderContextPool m_blasPool;
+    BoundedTaskRunner m_bakeRunner{ GetDefaultTaskExecutor(), m_bakePool.GetSize() };
+    BoundedTaskRunner m_blasRunner{ GetDefaultTaskExecutor(), m_blasPool.GetSize() };
+
+    std::mutex m_mutex; ///< guards the next two during preparation
+    std::vector<const AccelerationNode*> m_nodes;
+    collect::Futures m_bakes;
+};
+
+} // namespace Vorl

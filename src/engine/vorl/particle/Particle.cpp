@@ -1,0 +1,185 @@
+#include <vorl/particle/Particle.h>
+
+#include <OgreRoot.h>
+#include <contrib/ogre/lock/OgreLock.h>
+#include <contrib/particle_core/Keywords.h>
+#include <contrib/particle_core/ParticleSystem.h>
+#include <contrib/particle_core/ParticleSystemManager.h>
+
+#include <vorl/base/SingletonFactory.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/serialization/SerializationArchive.h>
+
+namespace Vorl
+{
+
+using ParticleCore::ParticleSystem;
+
+struct Particle::Systems
+{
+    std::shared_ptr<Ogre::SceneManager> sceneManager; ///< only those that emit systems need it
+    std::shared_ptr<ParticleSystem> templateSystem;
+    Vector<UniquePtr<ParticleSystem>> free;
+    Vector<UniquePtr<ParticleSystem>> inUse; ///< those that go back to the free ones
+    std::size_t userCount = 0;
+    bool isCacheFilled = false;
+};
+
+namespace
+{
+
+constexpr std::uint32_t cMaxCacheCount = 10000;
+
+/// What all particles share; guarded by OgreLock.
+struct BuiltParticles
+{
+    FlatSet<Particle*> particles;
+    std::weak_ptr<Ogre::SceneManager> sceneManager;
+};
+
+std::shared_ptr<Ogre::SceneManager> GetSceneManager()
+{
+    std::weak_ptr<Ogre::SceneManager>& shared = GetSingleton<BuiltParticles>()->sceneManager;
+    std::shared_ptr<Ogre::SceneManager> manager = shared.lock();
+    if ( !manager )
+        shared = manager = { Ogre::Root::getSingleton().createSceneManager(),
+            []( Ogre::SceneManager* unused ) { Ogre::Root::getSingleton().destroySceneManager( unused ); } };
+    return manager;
+}
+
+const bool s_filed = FileTypes<Particle>();
+
+} // namespace
+
+bool Particle::Serialize( SerializationArchive& archive, Particle& particle )
+{
+    archive.Serialize( ParticleCore::Key( "cache_count" ).name, particle.m_cacheCount );
+    archive.SerializeFields(
+        *GetTypeRegistry().GetType<ParticleCore::SystemDefinition>(), &particle.m_definition );
+    if ( particle.m_cacheCount > cMaxCacheCount )
+        archive.Fail( Message( "`cache_count` is above ", cMaxCacheCount ).View() );
+    return true;
+}
+
+void Particle::Describe( TypeBuilder<Particle>& type )
+{
+    type.Serializer<&Serialize>();
+}
+
+Particle::Particle( UtfStringView name )
+    : SelfAware( name )
+{
+}
+
+Particle::~Particle()
+{
+    if ( !m_systems )
+        return;
+    const OgreLock lock;
+    GetSingleton<BuiltParticles>()->particles.erase( this );
+    m_systems.reset();
+}
+
+void Particle::DestroyUnusedSystems()
+{
+    const OgreLock lock;
+    FlatSet<Particle*>& built = GetSingleton<BuiltParticles>()->particles;
+    for ( Particle* particle : std::exchange( built, {} ) )
+        if ( particle->m_systems->userCount > 0 )
+        {
+            particle->m_systems->free.clear();
+            built.insert( particle );
+        }
+        else
+            particle->m_systems.reset();
+}
+
+void Particle::BuildTemplate()
+{
+    // What it emits may have been edited since it was last asked, or lead back to it.
+    const bool isNew = !m_systems;
+    if ( isNew )
+    {
+        auto systems = MakeUnique<Systems>();
+        systems->templateSystem = std::make_shared<ParticleSystem>( GetName().c_str() );
+        systems->templateSystem->assign( m_definition );
+        systems->templateSystem->setTemplateName( GetName() );
+        if ( !m_definition.listEmittedSystems().empty() )
+            systems->sceneManager = GetSceneManager();
+        if ( GetState() != ResourceState::Replaced )
+            ParticleCore::ParticleSystemManager::instance().addSystemTemplate(
+                GetName(), systems->templateSystem );
+        m_systems = std::move( systems );
+        GetSingleton<BuiltParticles>()->particles.insert( this );
+    }
+    for ( const UtfString& name : m_systems->templateSystem->listEmittedSystems() )
+    {
+        const SharedPtr<Resource> emitted =
+            ResourceManager::Instance()->FindResource( name.View(), GetTypeHash() );
+        if ( auto* other = static_cast<Particle*>( emitted.get() );
+             other && other->IsLoaded() && !other->m_systems )
+            other->BuildTemplate();
+    }
+    if ( isNew )
+        m_systems->templateSystem->dropCircularEmissions();
+}
+
+UniquePtr<ParticleSystem> Particle::CreateSystem()
+{
+    const Message name( GetName().View(), '_', m_createdCount++, "##", static_cast<const void*>( this ) );
+    auto system = MakeUnique<ParticleSystem>( Ogre::String( name ) );
+    *system = *m_systems->templateSystem;
+    system->setSceneManager( m_systems->sceneManager.get() );
+    system->prepareLowCostEmitters();
+    system->setCastShadows( false );
+    system->setControllerEnabled( false );
+    system->_notifyManager( m_systems->sceneManager.get() );
+    system->prepare();
+    system->attachToSceneNode();
+    system->update( 0 );
+    return system;
+}
+
+ParticleSystem* Particle::AcquireSystem()
+{
+    const OgreLock lock;
+    BuildTemplate();
+    Systems& systems = *m_systems;
+    if ( !std::exchange( systems.isCacheFilled, true ) )
+        while ( systems.free.size() < m_cacheCount )
+            systems.free.push_back( CreateSystem() );
+
+    ParticleSystem* system = nullptr;
+    if ( systems.free.empty() )
+        system = CreateSystem().release();
+    else
+    {
+        system = systems.inUse.emplace_back( std::move( systems.free.back() ) ).get();
+        systems.free.pop_back();
+        system->refreshMaterials();
+    }
+    ++systems.userCount;
+    return system;
+}
+
+void Particle::ReleaseSystem( ParticleSystem* system )
+{
+    if ( !system )
+        return;
+    const OgreLock lock;
+    Systems& systems = *m_systems;
+    --systems.userCount;
+    const auto pooled = std::ranges::find( systems.inUse, system, &UniquePtr<ParticleSystem>::get );
+    if ( pooled == systems.inUse.end() )
+        return UniquePtr<ParticleSystem>( system ).reset();
+
+    system->stop();
+    system->setScale( m_definition.scale );
+    system->setScaleVelocity( m_definition.scaleVelocity );
+    system->setEmissionMultiplier( 1 );
+    std::iter_swap( pooled, systems.inUse.end() - 1 );
+    systems.free.push_back( std::move( systems.inUse.back() ) );
+    systems.inUse.pop_back();
+}
+
+} // namespace Vorl

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <contrib/particle_core/SystemDefinition.h>
+
+#include <vorl/resource/Resource.h>
+
+namespace Vorl
+{
+
+class SerializationArchive;
+
+/// A particle effect, from a ".particle" file and known by that file's name:
+///
+///     Particle
+///     {
+///         fade_out 1
+///         technique
+///         {
+///             ParticleTechnique
+///             {
+///                 material "drop"
+///                 emitter
+///                 {
+///                     PointEmitter
+///                     {
+///                         velocity "4 5"
+///     ...
+///
+/// Loading only reads the file. The systems that play it are made when they are asked for, under OgreLock, and the
+/// first "cache_count" of them are kept for the next user.
+class Particle final : public SelfAware<Particle, Resource>
+{
+public:
+    explicit Particle( UtfStringView name = {} );
+    ~Particle() override;
+
+    const ParticleCore::SystemDefinition& GetDefinition() const { return m_definition; }
+
+    /// Whether its last particles live on when its user has gone.
+    bool FadesOutOnRelease() const { return m_definition.fadeOutOnRelease; }
+
+    /// A system that is prepared and stopped, and as the file says.
+    ParticleCore::ParticleSystem* AcquireSystem();
+
+    /// Takes one back; null is ignored.
+    void ReleaseSystem( ParticleCore::ParticleSystem* system );
+
+    /// Gives up what all particles have made with the rendering library and nobody uses, before that ends.
+    static void DestroyUnusedSystems();
+
+    static void Describe( TypeBuilder<Particle>& type );
+
+private:
+    friend class ParticlePlugin;
+    struct Systems;
+
+    static bool Serialize( SerializationArchive& archive, Particle& particle );
+
+    /// Makes the template, and those of the particles that it emits.
+    void BuildTemplate();
+    UniquePtr<ParticleCore::ParticleSystem> CreateSystem();
+
+    ParticleCore::SystemDefinition m_definition;
+    std::uint32_t m_cacheCount = 0;
+    std::uint64_t m_createdCount = 0;
+    UniquePtr<Systems> m_systems; ///< guarded by OgreLock
+};
+
+} // namespace Vorl

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vorl/particle/ParticleRenderable.h>
+
+/// What particle components ask of the render side.
+namespace Vorl
+{
+
+/// Also gives a renderable its first system.
+struct ChangeParticleSystemGraphicsCmd
+{
+    ParticleRenderable* renderable;
+    SharedPtr<Particle> particle;
+
+    void Execute( GraphicsScene& ) const { renderable->ChangeParticle( particle ); }
+};
+
+struct RefreshMaterialsParticleSystemGraphicsCmd
+{
+    ParticleRenderable* renderable;
+
+    void Execute( GraphicsScene& ) const { renderable->RefreshMaterials(); }
+};
+
+struct ReleaseParticleSystemGraphicsCmd
+{
+    ParticleRenderable* renderable;
+    bool playsOut;
+
+    void Execute( GraphicsScene& ) const
+    {
+        playsOut ? renderable->ReleaseParticleSystem() : renderable->Release();
+    }
+};
+
+} // namespace Vorl

@@ -1,0 +1,84 @@
+#include <vorl/particle/ParticleComponent.h>
+
+#include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/particle/ParticleCommands.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/ResourceNameRecorder.h>
+#include <vorl/scene/GraphicsScene.h>
+#include <vorl/world/FileComponents.h>
+
+namespace Vorl
+{
+
+static const bool s_filed =
+    FileTypes<ParticleDesc>() && FileComponents<DescribedComponentManager<ParticleComponent, ParticleDesc>>();
+
+static int Compare( const ParticleDesc& left, const ParticleDesc& right )
+{
+    const auto order = std::pair( left.name.GetStringHash(), left.flags ) <=>
+                       std::pair( right.name.GetStringHash(), right.flags );
+    return ( order > 0 ) - ( order < 0 );
+}
+
+void ParticleDesc::Describe( TypeBuilder<ParticleDesc>& type )
+{
+    type.Field( "name", &ParticleDesc::name ).Serializer<&SerializeResourceName<Particle, IdString>>();
+    type.Field( "flags", &ParticleDesc::flags );
+    type.Compare<&Compare>();
+}
+
+bool ParticleComponent::Serialize( SerializationArchive& archive, ParticleComponent& component )
+{
+    ParticleDesc description;
+    component.Pack( description );
+    if ( archive.Serialize( "desc", description ) && archive.IsLoading() )
+        component.Unpack( description );
+    archive.Serialize( "visibility_mask", component.m_visibilityMask );
+    return true;
+}
+
+void ParticleComponent::Describe( TypeBuilder<ParticleComponent>& type )
+{
+    type.Serializer<&Serialize>().RestIsRunTime();
+}
+
+void ParticleComponent::Unpack( const ParticleDesc& description )
+{
+    m_flags = description.flags;
+    SetParticle( description.name );
+}
+
+void ParticleComponent::SetParticle( IdString particle )
+{
+    m_particle = particle;
+    RequestParticleSystem();
+}
+
+void ParticleComponent::Synchronize()
+{
+    if ( IsDirty() )
+        RequestParticleSystem();
+    SetDirty( false );
+}
+
+void ParticleComponent::RequestParticleSystem() const
+{
+    auto* const renderable = static_cast<ParticleRenderable*>( GetRenderable() );
+    if ( !renderable )
+        return;
+    SharedPtr<Particle> particle;
+    if ( !m_particle.IsEmpty() )
+    {
+        particle = std::static_pointer_cast<Particle>( ResourceManager::Instance()->LoadResource(
+            m_particle.GetStringHash(), GetTypeHash<Particle>(), true ) );
+        if ( !particle || !particle->IsLoaded() )
+        {
+            Assert( Message( "Unable to load particle template: ", m_particle.GetString() ) );
+            particle = nullptr;
+        }
+    }
+    if ( std::exchange( renderable->m_requested, particle ) != particle )
+        GetScene()->GetCommandBuffer().Emplace<ChangeParticleSystemGraphicsCmd>( renderable, particle );
+}
+
+} // namespace Vorl

@@ -1,0 +1,61 @@
+#include <vorl/base/Map.h>
+#include <vorl/material/Material.h>
+#include <vorl/particle/Particle.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/resource/TextResourcePlugin.h>
+
+namespace Vorl
+{
+
+class ParticlePlugin final : public TextResourcePlugin<Particle>
+{
+public:
+    ParticlePlugin()
+        : TextResourcePlugin( { "particle" } )
+    {
+    }
+
+private:
+    bool Prepare( Particle& particle, MemoryStream& file ) override
+    {
+        if ( !ReadTextResource( file, particle ) )
+            return false;
+        // It plays without any of these, but for the one that stands in for its materials.
+        particle.AddDependency<Material>( Material::cErrorName );
+        AddMaterials( particle );
+        for ( const UtfString& name : particle.GetDefinition().listEmittedSystems() )
+            particle.AddOptionalDependency( GetTypeHash<Particle>(), name.View() );
+        return true;
+    }
+
+    static void AddMaterials( Particle& particle )
+    {
+        FlatSet<UtfString> names;
+        for ( const auto& technique : particle.GetDefinition().techniques )
+            if ( technique->emitsVisualParticles() )
+                names.insert( technique->materialName );
+        for ( const UtfString& name : names )
+        {
+            particle.AddOptionalDependency( GetTypeHash<Material>(), name.View() );
+            if ( !ResourceManager::Instance()->FindResource( name.View(), GetTypeHash<Material>() ) )
+                LogWithLocation( Message( "The particle `", particle.GetName().View(), "` has no material `",
+                    name.View(), "`, and is drawn with `", Material::cErrorName, "`" ) );
+        }
+    }
+
+    void Unload( Particle& particle ) override
+    {
+        particle.m_definition = {};
+        particle.m_cacheCount = 0;
+    }
+
+    void OnShutdown() override
+    {
+        Particle::DestroyUnusedSystems();
+        ForgetAll();
+    }
+};
+
+static const bool s_filed = FileResourcePlugin<ParticlePlugin>();
+
+} // namespace Vorl

@@ -1,0 +1,146 @@
+#include <vorl/particle/ParticleRenderable.h>
+
+#include <contrib/ogre/lock/OgreLock.h>
+#include <contrib/particle_core/OgreValues.h>
+#include <contrib/particle_core/ParticleSystem.h>
+
+#include <vorl/config/ConfigVariable.h>
+#include <vorl/drawing/GraphicsSettings.h>
+#include <vorl/particle/ParticleTimings.h>
+#include <vorl/report/Report.h>
+#include <vorl/scene/GraphicsScene.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+ConfigVariable<bool> g_enableParticleScaling( "r_enable_particle_scaling", 4, true );
+ConfigVariable<float> g_shadowNearFarDistance( "shadow_near_far_distance", 4, 300.0f );
+ConfigVariable<bool> g_disableSave( "disable_save", 4, false );
+
+/// Until then its bounds tell little.
+constexpr float cAgeForCulling = 0.5f;
+
+} // namespace
+
+ParticleRenderable::~ParticleRenderable()
+{
+    ReturnSystem();
+}
+
+void ParticleRenderable::ReturnSystem()
+{
+    m_subRenderables.clear();
+    if ( m_system )
+        m_parent->ReleaseSystem( std::exchange( m_system, nullptr ) );
+    m_parent = nullptr;
+    m_isStarted = false;
+    m_cullingRadius = -1;
+}
+
+void ParticleRenderable::ChangeParticle( SharedPtr<Particle> particle )
+{
+    ReturnSystem();
+    if ( !particle )
+        return;
+    m_system = particle->AcquireSystem();
+    m_timing = &GetParticleTimings( particle->GetNameId() );
+    m_subRenderables.reserve( 2 * m_system->getTechniques().size() );
+    m_parent = std::move( particle );
+}
+
+void ParticleRenderable::RefreshMaterials()
+{
+    const OgreLock lock;
+    if ( m_system )
+        m_system->refreshMaterials();
+}
+
+void ParticleRenderable::ReleaseParticleSystem()
+{
+    if ( !m_isStarted || !m_parent->FadesOutOnRelease() )
+        return Release();
+    m_system->fadeOut();
+    m_isStopRequested = true;
+}
+
+void ParticleRenderable::Release()
+{
+    ReturnSystem();
+    m_scene.RemoveRenderable( *this );
+    ScheduleRelease();
+}
+
+bool ParticleRenderable::IsSystemStopped() const
+{
+    return m_system->getState() == ParticleCore::SystemState::stopped;
+}
+
+void ParticleRenderable::SetTransform( const Math::Transform& transform )
+{
+    if ( !m_system || m_isStopRequested )
+        return;
+    m_position = transform.position;
+    m_scale = transform.scale;
+    m_system->getParentNode()->setPosition( ParticleCore::toOgre( transform.position ) );
+    m_system->getParentNode()->setOrientation( ParticleCore::toOgre( transform.orientation ) );
+}
+
+void ParticleRenderable::ApplyParameters()
+{
+    if ( const std::span<const float> multiplier = GetCustomParameter( GraphicsKeys::cEmissionMultiplier );
+         !multiplier.empty() )
+        m_system->setEmissionMultiplier( multiplier[0] );
+    if ( const std::span<const float> velocity = GetCustomParameter( GraphicsKeys::cScaleVelocity );
+         !velocity.empty() )
+        m_system->setScaleVelocity( velocity[0] );
+    else if ( g_enableParticleScaling.Get() )
+    {
+        const ParticleCore::SystemDefinition& definition = m_parent->GetDefinition();
+        m_system->setScaleVelocity(
+            std::max( { m_scale.x, m_scale.y, m_scale.z } ) * definition.scaleVelocity );
+        m_system->setScale( m_scale * definition.scale );
+    }
+}
+
+void ParticleRenderable::Update( float seconds )
+{
+    if ( !m_system )
+        return;
+    const ParticleTimingEntry::Measurement measurement{ m_timing->updates };
+    ApplyParameters(); // they hold for what the start fast-forwards too
+    if ( !std::exchange( m_isStarted, true ) )
+        m_system->start();
+    for ( const ParticleCore::CameraInfo& camera : m_cameras )
+        m_system->notifyCamera( camera );
+    m_system->update( seconds );
+    m_boundingRadius = m_system->getBoundingRadius();
+    m_cullingRadius =
+        m_system->fixedTimeout <= 0 && m_system->getTimeSinceStart() > cAgeForCulling ? m_boundingRadius : -1;
+}
+
+void ParticleRenderable::PrepareFrame()
+{
+    if ( !m_system || IsSystemStopped() || m_cameras.empty() )
+        return m_subRenderables.clear();
+    const ParticleTimingEntry::Measurement measurement{ m_timing->captures };
+    thread_local ParticleCore::RenderList queued;
+    queued.clear();
+    m_system->queueForRendering( queued, false );
+    CaptureParticles( queued, m_subRenderables );
+}
+
+Optional<float> ParticleRenderable::GetCullingRadius() const
+{
+    const float radius = m_cullingRadius;
+    return radius >= 0 ? Optional<float>( radius ) : std::nullopt;
+}
+
+void ParticleRenderable::GetRenderOperation( Ogre::RenderOperation& ) const
+{
+    Assert( "ParticleRenderable cannot be rendered directly" );
+}
+
+} // namespace Vorl

@@ -1,0 +1,80 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include <support/RenderRig.h>
+#include <vorl/drawing/BoundedTaskRunner.h>
+#include <vorl/drawing/GpuMemoryAllocator.h>
+
+using namespace Vorl;
+
+struct GpuMemory
+    : testing::Test
+    , RenderRig
+{
+    GpuMemory() { Start( "dx12" ); }
+};
+
+TEST_F( GpuMemory, ThreadsGetPiecesThatBeginAtWholeVerticesAndNeverOverlap )
+{
+    VertexBufferAllocator allocator( 4000 );
+    EXPECT_FALSE( allocator.Allocate( 1 ) );
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
+    allocator.MapAll();
+    std::vector<GpuAllocation<Ogre::HardwareVertexBuffer>> pieces( 400 );
+    {
+        std::vector<std::jthread> threads;
+        for ( std::size_t first = 0; first < 4; ++first )
+            threads.emplace_back(
+                [&, first]
+                {
+                    for ( std::size_t i = first; i < pieces.size(); i += 4 )
+                        pieces[i] = allocator.Allocate( 440, 44 );
+                } );
+    }
+    std::ranges::sort( pieces, {}, []( const auto& piece ) { return piece.m_address; } );
+    for ( std::size_t i = 1; i < pieces.size(); ++i )
+    {
+        EXPECT_GE( pieces[i].m_address - pieces[i - 1].m_address, 440 );
+        EXPECT_EQ( pieces[i].m_offset % 44, 0u );
+        EXPECT_LE( pieces[i].m_offset + 440, pieces[i].m_buffer->getSizeInBytes() );
+    }
+}
+
+TEST_F( GpuMemory, WithoutOffsetsTheSmallestBufferThatFitsIsUsedAgainAndIdleOnesGo )
+{
+    UniformBufferAllocator allocator( UniformBufferAllocator::cBlockForEach );
+    allocator.MapAll();
+    const auto large = allocator.Allocate( 512 ), small = allocator.Allocate( 1 );
+    EXPECT_NE( large.m_buffer, small.m_buffer );
+    for ( int round = 0; round < 20; ++round )
+    {
+        allocator.UnmapAll();
+        allocator.MapAll();
+        EXPECT_EQ( allocator.Allocate( 256 ).m_buffer, small.m_buffer );
+        if ( round == 0 )
+        {
+            EXPECT_EQ( allocator.Allocate( 256 ).m_buffer, large.m_buffer );
+        }
+    }
+    int blocks = 0;
+    allocator.ForEachBlock( [&]( auto& ) { ++blocks; } );
+    EXPECT_EQ( blocks, 1 );
+}
+
+TEST( BoundedTaskRunner, TheLatestWaitingJobTakesTheSlotEvenOfOneThatThrows )
+{
+    BoundedTaskRunner runner( GetInlineExecutor(), 0 );
+    std::string order;
+    boost::future<void> first = runner.Submit(
+        [&]
+        {
+            runner.Submit( [&] { order += 'b'; } );
+            runner.Submit( [&] { order += 'c'; } );
+            order += 'a';
+            throw std::runtime_error( "failed" );
+        } );
+    EXPECT_ANY_THROW( first.get() );
+    runner.Submit( [&] { order += 'd'; } );
+    EXPECT_EQ( order, "acbd" );
+}

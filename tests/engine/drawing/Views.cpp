@@ -1,0 +1,189 @@
+#include <engine/drawing/DrawingTest.h>
+
+#include <vorl/drawing/GraphicsSettings.h>
+#include <vorl/drawing/ParticleTechniqueGenerator.h>
+#include <vorl/material/Material.h>
+#include <vorl/material/Texture.h>
+#include <vorl/scene/LightComponent.h>
+
+struct Views
+    : DrawingTest
+    , testing::WithParamInterface<const char*>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P( RenderSystems, Views, testing::Values( "dx11", "dx12" ) );
+
+TEST_P( Views, AReedAStripAndAFanAreSeenThroughTwoCamerasAndTheirShadows )
+{
+    WriteReed();
+    Start( GetParam() );
+    AddCamera( "other", { -1, 0, 0 } );
+    Ogre::MultiDrawTarget* const maps = backend->createMultiRenderTarget( "maps" );
+    maps->bindSurface( 0, *AddTarget( "map0" ) );
+    maps->bindSurface( 1, *AddTarget( "map1" ) );
+    renderer->SetView( "shadow_main", { .target = maps } );
+    for ( int light = 0; light < 3; ++light ) // the third finds no surface
+        Spawn( LightComponent{ { .isShadowCaster = true } } );
+    AddReed( 0 );
+    const Entity strip = Spawn( MakeStrip( SYNC_EVERY_FRAME ), { 12, 0, 0 } );
+    Spawn( MakeFan( SYNC_ON_CHANGE ), { 14, 0, 0 } );
+
+    for ( float frame = 0; frame < 5; ++frame )
+    {
+        GetStrip( strip ).EditVertices<Vector3>()[0].x = frame;
+        const Works work = DrawFrame();
+        std::map<std::string, Floats> places;
+        Texts order;
+        for ( const Gpu::Work& draw : work )
+        {
+            ASSERT_EQ( draw.targets.size(), 1u );
+            const std::string& target = order.emplace_back( draw.targets[0].resource );
+            const float x = places[target].emplace_back( GetWorldX( draw ) );
+            if ( x == 10 && !target.starts_with( "map" ) )
+            {
+                EXPECT_EQ( draw.Get( "second" ).resource == "map0", target == "main" );
+            }
+            if ( x != 10 )
+            {
+                EXPECT_EQ( GetXs( draw ), x == 12 ? Floats( { frame, 1, 2, 3 } ) : Floats( 3, 1 ) );
+            }
+        }
+        EXPECT_THAT(
+            order, ElementsAre( "map0", "map1", "main", "main", "main", "other", "other", "other" ) );
+        EXPECT_THAT( places["map1"], ElementsAre( 10 ) );
+        EXPECT_THAT( places["other"], UnorderedElementsAre( 10, 12, 14 ) );
+    }
+}
+
+TEST_P( Views, WhatHasParametersOfItsOwnSharesNoDraw )
+{
+    Start( GetParam() );
+    Spawn( MakeCube( "stone" ), { 10, 0, 0 } );
+    MeshComponent glowing = MakeCube( "stone" );
+    glowing.SetCustomParameter( "glow", std::array{ 9.0f } );
+    Spawn( glowing, { 11, 0, 0 } );
+    Spawn( MakeCube( "stone" ), { 12, 0, 0 } );
+    for ( int frame = 0; frame < 3; ++frame )
+    {
+        const Works work = DrawFrame();
+        ASSERT_EQ( work.size(), 2u );
+        EXPECT_EQ( work[0].draw.instances, 2u );
+        const Floats shared = work[0].Get( "instances" ).As<float>(),
+                     own = work[1].Get( "instances" ).As<float>();
+        EXPECT_THAT( Floats( { shared[7], shared[23] } ), UnorderedElementsAre( 10, 12 ) );
+        EXPECT_THAT( Floats( own.begin(), own.begin() + 8 ), ElementsAre( 9, 2, 3, 4, 1, 0, 0, 11 ) );
+        EXPECT_EQ( work[1].Get( "Constants" ).As<float>().at( 49 ), 4 ); // the registers of an instance
+    }
+}
+
+TEST_P( Views, AWindowIsShownFrameAfterFrame )
+{
+    Start( GetParam() );
+    Ogre::DrawWindow* const window = OpenWindow( 8, 8 );
+    renderer->SetView( "main", { .target = window } );
+    Spawn( MakeCube( "plain" ) );
+    for ( int frame = 0; frame < 4; ++frame )
+        Step();
+    const Works work = recorder->Take();
+    ASSERT_EQ( work.size(), 4u );
+    EXPECT_EQ( work[3].viewport.width, 8 );
+}
+
+TEST_F( DrawingTest, SeventyThousandStonesTakeTwoDraws )
+{
+    Start();
+    const MeshComponent stone = MakeCube( "stone" );
+    for ( int i = 0; i < 70'000; ++i )
+        Spawn( stone, { 10 + i * 0.001f, 0, 0 } );
+    const Works work = DrawFrame();
+    ASSERT_EQ( work.size(), 2u );
+    EXPECT_EQ( work[0].draw.instances + work[1].draw.instances, 70'000u );
+}
+
+TEST_F( DrawingTest, GroupsRiseAndWhatIsTransparentComesLastFromBackToFront )
+{
+    Start();
+    const std::pair<const char*, float> things[] = {
+        { "sky", 5 }, { "glass", 20 }, { "layered", 7 }, { "glass", 30 }, { "glass", 9 } };
+    for ( const auto& [material, x] : things )
+        Spawn( MakeCube( material ), { x, 0, 0 } );
+    const Works work = DrawFrame();
+    EXPECT_THAT( GetWorldXs( work ), ElementsAre( 7, 7, 30, 20, 9, 5 ) );
+    EXPECT_NE( work.at( 0 ).pipeline, work.at( 1 ).pipeline );
+
+    renderer->SetView( "main", { .target = AddTarget( "late" ), .groups = { 60, 90 } } );
+    EXPECT_THAT( GetWorldXs( DrawFrame() ), ElementsAre( 5 ) );
+    renderer->RemoveView( "main" );
+    EXPECT_THAT( DrawFrame(), IsEmpty() );
+}
+
+TEST_F( DrawingTest, AUnitWithoutTextureTakesTheViewsThenTheCommonOneThenTheErrorTexture )
+{
+    Start();
+    Spawn( MakeCube( "sky" ) );
+    const auto getTextures = [&]
+    {
+        const Gpu::Work draw = DrawFrame().at( 0 );
+        return Texts{ draw.Get( "map" ).resource, draw.Get( "second" ).resource };
+    };
+    EXPECT_THAT( getTextures(), testing::Each( HasSubstr( "error.dds" ) ) );
+    renderer->SetCommonTexture( 0, MakeTexture( "common" ) );
+    scene->SetGlobalTexture( "sky", ResourceManager::Instance()->Load<Texture>( Texture::cErrorName ) );
+    renderer->SetCommonTexture( 1, MakeTexture( "passed over" ) );
+    EXPECT_THAT( getTextures(), ElementsAre( "common", HasSubstr( "error.dds" ) ) );
+    renderer->SetView( "main", { .target = AddTarget( "picture" ), .textures = { MakeTexture( "own" ) } } );
+    EXPECT_EQ( getTextures()[0], "own" );
+}
+
+TEST_F( DrawingTest, EachThingHasItsOwnLastFrameAlsoWithSeparateConstants )
+{
+    g_disableConstantOffset.SetValue( 1 );
+    Start();
+    g_disableConstantOffset.ResetToDefault();
+    const Entity things[] = { Spawn( MakeCube( "blurred" ), { 10, 0, 0 } ),
+        Spawn( MakeStrip( SYNC_ON_CHANGE, "blurred" ), { 20, 0, 0 } ) };
+    for ( int frame = 0; frame < 4; ++frame )
+    {
+        const Works work = DrawFrame();
+        ASSERT_EQ( work.size(), 2u );
+        for ( const Gpu::Work& draw : work )
+            EXPECT_EQ( GetWorldX( draw, 1 ), GetWorldX( draw ) - ( frame > 0 ) );
+        for ( const Entity ent : things )
+            ++GetPosition( ent ).x;
+    }
+}
+
+TEST_F( DrawingTest, BetweenTwoStatesMatricesAndGeneratedGeometryAreBlended )
+{
+    Start();
+    auto other = MakeShared<GraphicsScene>(); // a driver's pace is fixed, and its scene stops with it
+    driver.reset();
+    renderer.emplace( *backend, scene = other );
+    renderer->SetView( "main", { .target = AddTarget( "blended" ) } );
+    driver.emplace( scene, *renderer, GraphicsFrameDriver::Pace::OneStepBehind );
+    world.emplace().AddSystem<GraphicsSynchronizeSystem>( scene );
+    Spawn( CameraComponent( { .name = "main" } ), {} );
+    const Entity cube = Spawn( MakeCube( "plain" ) ), fan = Spawn( MakeFan( SYNC_EVERY_FRAME ) );
+    Step( 1 );
+    recorder->Take();
+    GetPosition( cube ).x = 20;
+    EditFan( fan ).size = 3;
+    world->Update( 1 );
+    driver->DrawFrame( 0.5f );
+    const Works work = recorder->Take();
+    ASSERT_THAT( GetWorldXs( work ), UnorderedElementsAre( 15, 0 ) );
+    EXPECT_THAT( GetXs( work[GetWorldX( work[0] ) != 0] ), ElementsAre( 2, 2, 2 ) );
+}
+
+TEST_F( DrawingTest, OnlyMaterialsOfParticlesHaveATechniqueForThem )
+{
+    Start();
+    const SharedPtr<Material> material = LoadMaterialOrError( "layered" );
+    EXPECT_THAT( ParticleTechniqueGenerator::GetTechnique( material.get(), 0 ), IsEmpty() );
+    material->GetRecord().isParticleGenerator = true;
+    EXPECT_EQ( ParticleTechniqueGenerator::GetTechnique( material.get(), 0 ).size(), 2u );
+    EXPECT_THAT( ParticleTechniqueGenerator::GetTechnique( material.get(), 7 ), IsEmpty() );
+    EXPECT_THAT(
+        reports.TakeAssertions(), ElementsAre( HasSubstr( "isParticle" ), HasSubstr( "ms_techniqueIdx" ) ) );
+}

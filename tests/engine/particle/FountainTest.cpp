@@ -1,0 +1,253 @@
+#include "ParticleStage.h"
+
+#include <fstream>
+#include <thread>
+
+#include <gmock/gmock.h>
+
+#include <contrib/particle_core/ParticleSystem.h>
+#include <platform/gpu/Machine.h>
+#include <platform/gpu/Work.h>
+#include <support/ReportRecorder.h>
+#include <vorl/particle/Billboard.h>
+#include <vorl/particle/Particle.h>
+#include <vorl/particle/ParticleTimings.h>
+#include <vorl/serialization/TextSerializer.h>
+
+using namespace Vorl;
+using testing::AllOf, testing::ElementsAre, testing::Ge, testing::HasSubstr, testing::IsEmpty, testing::Le,
+    testing::SizeIs;
+
+namespace
+{
+
+struct Studio final : testing::Environment
+{
+    void SetUp() override { InitTaskScheduler(); }
+
+    void TearDown() override
+    {
+        ParticleStudio::Get().Close();
+        ShutdownTaskScheduler();
+    }
+};
+
+testing::Environment* const s_studio = testing::AddGlobalTestEnvironment( new Studio );
+
+struct Fountain
+    : testing::Test
+    , ParticleStage
+{
+    using ParticleStage::Run;
+
+    ~Fountain() override { EXPECT_THAT( Gpu::GetMachine().TakeComplaints(), IsEmpty() ); }
+
+    /// The sample under another name, with one piece of its text replaced. It returns when that is known.
+    void WriteVariant( const std::string& name, const std::string& from = "", const std::string& to = "" )
+    {
+        std::string text =
+            ( std::stringstream() << std::ifstream( SAMPLES "fountain/fountain.particle" ).rdbuf() ).str();
+        std::ofstream( *studio.folder / ".saved" ) << text.replace( text.find( from ), from.size(), to );
+        std::filesystem::rename( *studio.folder / ".saved", *studio.folder / ( name + ".particle" ) );
+        ASSERT_TRUE( Eventually(
+            [&] {
+                return bool(
+                    ResourceManager::Instance()->FindResource( name.c_str(), GetTypeHash<Particle>() ) );
+            } ) );
+    }
+
+    static bool Eventually( const std::function<bool()>& condition )
+    {
+        for ( int tries = 0; tries < 5000;
+              ++tries, std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ) )
+            if ( condition() )
+                return true;
+        return false;
+    }
+
+    /// The draws of one more frame.
+    std::vector<Gpu::Work> Record()
+    {
+        Gpu::Recorder recorder;
+        recorder.Take(); // what the card still had to do
+        Run( 1 );
+        return recorder.Take();
+    }
+
+    std::vector<BillboardVertex> RecordCorners()
+    {
+        const std::vector<Gpu::Work> draws = Record();
+        return draws.empty() ? std::vector<BillboardVertex>()
+                             : draws[0].vertexBuffers.at( 0 ).As<BillboardVertex>();
+    }
+
+    std::size_t RecordQuads() { return RecordCorners().size() / 4; }
+
+    std::size_t CountRenderables() const
+    {
+        return scene->GetFunctionTable( RT_PARTICLE )->GetRenderableCount();
+    }
+
+    /// All lines and assertions since the last call that speak of something.
+    Texts TakeReportsOf( const char* word )
+    {
+        Texts lines = reports.TakeLines();
+        std::ranges::copy( reports.TakeAssertions(), std::back_inserter( lines ) );
+        std::erase_if( lines, [&]( const std::string& line ) { return line.find( word ) == line.npos; } );
+        return lines;
+    }
+
+    ReportRecorder reports;
+};
+
+TEST_F( Fountain, ItsDropsAreDrawnAsQuadsWhereTheEntityIs )
+{
+    Spawn( "fountain", { .position = { 20, 1, 3 }, .scale = { 2, 2, 2 } } );
+    Run( 20 );
+    const std::vector<Gpu::Work> draws = Record();
+    ASSERT_THAT( draws, SizeIs( 1 ) );
+    const std::vector corners = draws[0].vertexBuffers.at( 0 ).As<BillboardVertex>();
+    ASSERT_THAT( corners, SizeIs( AllOf( Ge( 4 * 20 ), Le( 4 * 21 ) ) ) );
+    EXPECT_EQ( draws[0].indices.size(), corners.size() / 4 * 6 );
+
+    for ( std::size_t first = 0; first < corners.size(); first += 4 )
+    {
+        const BillboardVertex &topLeft = corners[first], &bottomRight = corners[first + 3];
+        EXPECT_EQ( topLeft.centre, bottomRight.centre );
+        EXPECT_LT( std::hypot( topLeft.centre.x - 20, topLeft.centre.z - 3 ), 1 );
+        EXPECT_GE( topLeft.centre.y, 1 );
+        EXPECT_EQ( bottomRight.corner - topLeft.corner, Math::Vector2( 0.2f, -0.4f ) );
+    }
+    // The oldest has flown at twice the speed, and has begun to fade.
+    EXPECT_GT( corners[0].centre.y, 2.35f );
+    EXPECT_LT( corners[0].colour[3], corners.back().colour[3] );
+}
+
+TEST_F( Fountain, FollowsItsParameterAndItsEditedFile )
+{
+    WriteVariant( "edited" );
+    const Entity ent = Spawn( "edited" );
+    world.GetComponent<ParticleComponent>( ent )->SetCustomParameter(
+        "emission_multiplier", std::array{ 0.2f } );
+    Run( 100 );
+    EXPECT_NEAR( RecordQuads(), 10, 1 );
+
+    WriteVariant( "edited", "emission_rate 50", "emission_rate 200" );
+    EXPECT_TRUE( Eventually( [&] { return RecordQuads() >= 39; } ) );
+    EXPECT_EQ( CountRenderables(), 1u );
+}
+
+TEST_F( Fountain, TheLastDropsFallWhenTheEntityGoes )
+{
+    WriteVariant( "abrupt", "fade_out 1", "fade_out 0" );
+    for ( const bool fades : { true, false, true } ) // the second one that fades comes from the cache
+    {
+        const Entity ent = Spawn( fades ? "fountain" : "abrupt" );
+        Run( 60 );
+        EXPECT_NEAR( RecordQuads(), 50, 1 );
+        world.RemoveEntity( ent );
+        Run( 24 );
+        EXPECT_NEAR( RecordQuads(), fades ? 25 : 0, 2 );
+        Run( 35 );
+        EXPECT_EQ( CountRenderables(), 0u );
+    }
+}
+
+TEST_F( Fountain, OneThatGoesBeforeItBeganOrOutOfViewLeavesNothing )
+{
+    world.RemoveEntity( Spawn( "fountain" ) );
+    const Entity behind = Spawn( "fountain", { .position = { -50, 0, 0 } } );
+    Run( 40 );
+    EXPECT_THAT( Record(), IsEmpty() );
+    EXPECT_EQ( CountRenderables(), 1u );
+
+    const std::int64_t updates = GetParticleTimings( "fountain" ).updates.count;
+    Run( 5 );
+    EXPECT_EQ( GetParticleTimings( "fountain" ).updates.count, updates ) << "it stands still";
+    world.RemoveEntity( behind );
+    Run( 60 );
+    EXPECT_EQ( CountRenderables(), 0u );
+}
+
+TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndAgainInALoadedWorld )
+{
+    const Entity ent = Spawn( "fountain" );
+    Run( 30 );
+    world.AddComponent( ent, CameraComponent( { .active = false } ) );
+    Run( 30 );
+    EXPECT_NEAR( RecordQuads(), 50, 1 );
+
+    PTree saved;
+    TextSerializer writer( saved, TextSerializer::Mode::Writing );
+    ASSERT_TRUE( world.Save( writer ) );
+    TextSerializer reader( saved );
+    ASSERT_TRUE( world.Load( reader ) );
+    Run( 60 );
+    EXPECT_NEAR( RecordQuads(), 50, 1 );
+    EXPECT_EQ( CountRenderables(), 1u );
+}
+
+TEST_F( Fountain, AnotherEffectIsEmittedAndDrawn )
+{
+    WriteVariant( "geyser", "emission_rate 50", "emission_rate 2\nemits\n{\nsystem_particle fountain\n}" );
+    Spawn( "geyser" );
+    Run( 65 );
+    EXPECT_THAT( Record(), SizeIs( 2 ) );
+}
+
+TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
+{
+    const struct
+    {
+        const char *name, *from, *to, *word;
+        std::size_t draws;
+    } cMistakes[] = {
+        { "misspelt", "angle 10", "angel 10", "angel", 1 },
+        { "bare", "\"drop\"", "\"nowhere\"", "nowhere", 1 },
+        { "endless", "angle 10", "emits\n{\nsystem_particle endless\n}", "itself", 0 },
+    };
+
+    for ( const auto& [name, from, to, word, draws] : cMistakes )
+    {
+        WriteVariant( name, from, to );
+        const Entity ent = Spawn( name );
+        Run( 10 );
+        EXPECT_THAT( Record(), SizeIs( draws ) ) << name;
+        world.RemoveEntity( ent );
+        Run( 60 );
+        EXPECT_THAT( TakeReportsOf( word ), SizeIs( 1 ) ) << name;
+    }
+
+    const Entity lost = Spawn( "unknown" );
+    Run( 5 );
+    world.RemoveEntity( lost );
+    Run( 10 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( "Unable to load particle template: unknown" ) );
+    EXPECT_EQ( CountRenderables(), 0u );
+}
+
+TEST_F( Fountain, ACrowdComesAndGoesOnAllThreads )
+{
+#ifdef NDEBUG
+    constexpr int cFountains = 2000, cFrames = 100;
+#else
+    constexpr int cFountains = 450, cFrames = 15;
+#endif
+    std::deque<Entity> fountains;
+    for ( int i = 0; i < cFountains; ++i )
+        fountains.push_back( Spawn( "fountain" ) );
+    Run( 3 );
+    EXPECT_THAT( Record(), SizeIs( cFountains ) );
+
+    driver.StartThread( 1 );
+    for ( int frame = 0; frame < cFrames; ++frame )
+    {
+        world.RemoveEntity( fountains.front() );
+        fountains.pop_front();
+        fountains.push_back( Spawn( "fountain" ) );
+        world.Update( cStep );
+    }
+    EXPECT_THAT( CountRenderables(), AllOf( Ge( cFountains ), Le( cFountains + 60 ) ) );
+}
+
+} // namespace
