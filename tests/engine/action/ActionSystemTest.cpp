@@ -78,6 +78,16 @@ TEST_F( ActionSystemTest, MappersStayAsLongAsAnEntityWantsThem )
     EXPECT_TRUE( world.GetComponent<ActionComponent>( second )->FindMapper( "shooter" ) );
 }
 
+TEST_F( ActionSystemTest, AMapperThatIsListedLaterIsAddedToo )
+{
+    const Entity ent = Add( { { "camera", cFreeLook } } );
+    world.GetComponent<ActionComponent>( ent )->mappers.push_back( { "shooter", cTwinStick } );
+    world.Update( 0 );
+    EXPECT_TRUE( stack->FindMapper( "shooter" ) );
+    world.RemoveEntity( ent );
+    EXPECT_FALSE( stack->FindMapper( "camera" ) || stack->FindMapper( "shooter" ) );
+}
+
 TEST_F( ActionSystemTest, AFaultyActionMapIsReportedAndUsedForTheRest )
 {
     Write<ActionMapResource>( "walking", R"(ActionMapResource
@@ -202,9 +212,12 @@ TEST( Game, WalksByKeysAndPadsUntilAMenuOpensOrThePadGoes )
     setenv( "HOME", ( home / "" ).c_str(), true );
     const ReportRecorder reports;
     Win32::GetHost().Reset();
+    const Pads::Joystick& early = Pads::GetHost().PlugJoystick( 7, {} );
     std::vector<float> speeds;
     auto game = MakeUnique<Game>( ApplicationDesc{ "Game" } );
     game->speeds = &speeds;
     RunApplication( std::move( game ), {} );
     EXPECT_THAT( speeds, testing::ElementsAre( 0, 1, -1, 0, -1, 0 ) );
+    EXPECT_TRUE( early.window ) << "a pad that is there before the window is set up with it";
+    Pads::GetHost().Reset();
 }

@@ -111,3 +111,28 @@ TEST_F( MouseTest, APadMovesThePointerWhileThereIsACursor )
     Frame( 100 );
     EXPECT_EQ( desktop.mouse, ( POINT{ 500, 100 } ) );
 }
+
+TEST_F( MouseTest, ChoosingACursorDoesNotShowAHiddenOne )
+{
+    mouse.SetSystemCursor( MOUSE_CURSOR_HAND );
+    mouse.SetVisible( false );
+    Frame();
+    EXPECT_EQ( desktop.cursor, nullptr );
+
+    mouse.SetVisible( true );
+    mouse.SetMode( MOUSE_MODE_RELATIVE );
+    Frame();
+    mouse.SetSystemCursor( MOUSE_CURSOR_IBEAM );
+    Frame();
+    EXPECT_EQ( desktop.cursor, nullptr );
+}
+
+TEST_F( MouseTest, ThePointerIsWhereTheRelativeModeLeftTheCursor )
+{
+    MoveTo( 10, 20 );
+    mouse.SetMode( MOUSE_MODE_RELATIVE );
+    Frame();
+    mouse.SetMode( MOUSE_MODE_FREE );
+    Frame();
+    EXPECT_EQ( MouseCursorManager::Instance()->GetPointerPosition(), Math::Vector2( 0.5f ) );
+}

@@ -64,3 +64,10 @@ TEST_F( PadTest, ADirectInputPadThatFailsIsSilent )
         Frame();
     }
 }
+
+TEST_F( PadTest, AnAxisThatRefusesItsRangeRests )
+{
+    pads.failures = { { "DIPROP_RANGE", DIERR_INVALIDPARAM } };
+    pads.PlugJoystick( 0, { .hat = 0 } );
+    EXPECT_EQ( Frame(), ( Texts{ "come 4294967296", "down 256" } ) );
+}

@@ -53,8 +53,11 @@ void ActionSystem::Update( float )
             if ( isNew )
                 actions.stack = GetActionMapperStack( actions.playerId );
             for ( ActionMapperInfo& info : actions.mappers )
-                if ( isNew || ( !info.owner && !m_refused.contains( GetKey( info ) ) ) )
-                    info.owner = !actions.FindMapper( info.name.View() ) && AddMapper( *actions.stack, info );
+                if ( actions.FindMapper( info.name.View() ) )
+                    info.owner = info.owner && !isNew;
+                else
+                    info.owner = ( isNew || !m_refused.contains( GetKey( info ) ) ) &&
+                                 AddMapper( *actions.stack, info );
         } );
 }
 

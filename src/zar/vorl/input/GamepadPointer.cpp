@@ -38,6 +38,8 @@ void GamepadPointer::OnStick( const ControllerId&, std::uint32_t stick, float x,
 void GamepadPointer::Update( float seconds, Mouse& mouse )
 {
     ProcessEvents( seconds );
+    if ( mouse.GetMode() == MOUSE_MODE_RELATIVE )
+        m_position = mouse.GetPosition(); // it was taken to the middle without an event
     if ( m_velocity == Vector2() || !mouse.IsVisible() || mouse.GetMode() == MOUSE_MODE_RELATIVE )
     {
         m_speed = {};

@@ -68,7 +68,9 @@ bool Mouse::HandleWindowMessage( HWND window, unsigned message, WPARAM wParam, L
         m_isLeaveTracked = false;
         break;
     case cSetCursorMessage:
-        SetCursor( reinterpret_cast<HCURSOR>( lParam ) );
+        // It may have been hidden since this was posted.
+        if ( m_visible && m_mode != MOUSE_MODE_RELATIVE )
+            SetCursor( reinterpret_cast<HCURSOR>( lParam ) );
         break;
     default:
         const MouseButton* button = FindMouseButton( message, wParam );

@@ -47,11 +47,17 @@ bool IsDown( const DIJOYSTATE2& state, std::uint32_t button )
     return button < std::size( state.rgbButtons ) && ( state.rgbButtons[button] & 0x80 );
 }
 
+/// An axis that has refused its range goes up to 65535, and counts as resting.
+std::int32_t KeepInRange( std::int32_t axis )
+{
+    return axis >= -cAxisRange && axis <= cAxisRange ? axis : 0;
+}
+
 Math::Vector2 ReadStick( const DIJOYSTATE2& state, std::uint32_t stick )
 {
     const bool isLeft = stick == PAD_LEFT;
-    return Math::Vector2( float( isLeft ? state.lX : state.lZ ),
-               float( -std::int64_t( isLeft ? state.lY : state.lRz ) ) ) /
+    return Math::Vector2( float( KeepInRange( isLeft ? state.lX : state.lZ ) ),
+               float( -KeepInRange( isLeft ? state.lY : state.lRz ) ) ) /
            cAxisRange;
 }
 
