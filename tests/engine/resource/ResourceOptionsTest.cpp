@@ -60,6 +60,18 @@ TEST_F( SeveralInFile, EachHasItsNameAndFollowsEdits )
         Texts{ "ERROR: can NOT load resource: 'slate' because it has no associated file!" } );
 }
 
+TEST_F( SeveralInFile, NoneIsFoundBeforeItsFileIsKnown )
+{
+    // What is found is loaded at once, and would fail for want of a file.
+    std::atomic<bool> isFoundEarly = false;
+    plugin->onCreate = [&] { isFoundEarly = isFoundEarly || plugin->Find( "chalk" ); };
+    Write( "rocks.note", "chalk white\nslate dark" );
+    Mount();
+    WaitForFile( "rocks.note", true );
+    EXPECT_FALSE( isFoundEarly );
+    EXPECT_EQ( Load( "chalk" ), "white" );
+}
+
 TEST_F( LoadWhenKnown, NobodyHasToAsk )
 {
     manager.Shutdown();

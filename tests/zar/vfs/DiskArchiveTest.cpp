@@ -177,6 +177,19 @@ TEST_F( DiskArchiveTest, FollowsAFolderThatIsReplacedOrMadeAnew )
     EXPECT_EQ( Read( "game/d.txt" ), "anew" );
 }
 
+TEST_F( DiskArchiveTest, RescanNoticesOtherContentOfTheSameSizeAndTime )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+    // As when a package with fixed times is unpacked anew, and the disk gives out the same file numbers again.
+    std::this_thread::sleep_for( std::chrono::milliseconds( 20 ) ); // longer than a tick of the files' clock
+    const auto time = std::filesystem::last_write_time( folder / "data/a.txt" );
+    std::filesystem::create_hard_link( folder / "data/a.txt", folder / "same" );
+    Write( "same", "b" );
+    std::filesystem::last_write_time( folder / "same", time );
+    std::filesystem::create_directory( folder / "data/more" );
+    EXPECT_EQ( WaitFor( "*game\\a.txt" ), ( Names{ "*game\\a.txt" } ) );
+}
+
 TEST_F( DiskArchiveTest, BackslashInANameTakesNoOtherFilesPlace )
 {
     WaitFor( "+game\\sub\\b.txt" );

@@ -96,15 +96,15 @@ Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )
     if ( !names )
         return {};
     // Create is the plug-in's code, which runs without the lock.
+    Vector<Entry> created;
     for ( const UtfString& name : *names )
-        if ( const StringHash key( name ); !Find( key ) )
-        {
-            Entry entry{ Create( name ), name };
-            const std::lock_guard lock( m_mapMutex );
-            m_resources.try_emplace( key, std::move( entry ) );
-        }
+        if ( !Find( StringHash( name ) ) )
+            created.push_back( { Create( name ), name } );
 
+    // Under one lock with their paths: whoever finds a resource can load it.
     const std::lock_guard lock( m_mapMutex );
+    for ( Entry& entry : created )
+        m_resources.try_emplace( StringHash( entry.name ), std::move( entry ) );
     Vector<StringHash> changed = ForgetFile( path );
     Vector<StringHash>& given = m_files[StringHash( path )];
     for ( const UtfString& name : *names )

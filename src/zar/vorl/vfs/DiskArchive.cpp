@@ -25,7 +25,8 @@ namespace
 {
 VfsFileMetaData MakeRecord( const struct stat& status )
 {
-    const std::uint64_t time = status.st_mtim.tv_sec * 1'000'000'000ull + status.st_mtim.tv_nsec;
+    // The time of the last change, which unlike that of the last write no unpacker or copier can set back.
+    const std::uint64_t time = status.st_ctim.tv_sec * 1'000'000'000ull + status.st_ctim.tv_nsec;
     return { std::uint64_t( status.st_size ),
         MixHash( time ) ^ MixHash( status.st_size ) ^ MixHash( ~status.st_ino ) };
 }
@@ -267,10 +268,13 @@ void DiskArchive::Update()
         return;
 
     Changes changes;
+    FindChanges( found.files, changes );
     if ( found.foldersChanged )
+    {
+        // A scan finds all that again, except the writes that have left a stamp as it was.
+        changes = { .touched = std::move( changes.touched ) };
         FindChanges( Scan(), changes );
-    else
-        FindChanges( found.files, changes );
+    }
     {
         const std::lock_guard lock( m_mutex );
         for ( const UtfString& name : changes.removed )
