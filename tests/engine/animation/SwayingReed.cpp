@@ -12,6 +12,7 @@
 #include <vorl/world/World.h>
 
 #include "../blueprint/BlueprintTest.h"
+#include "GraphTest.h"
 
 namespace Vorl
 {
@@ -39,18 +40,6 @@ std::string MakeSkeleton()
     return Bytes( short( 0x1000 ) ) + "[Serializer_v1.80]\n" +
            Chunk( 0x2000, "tip\n" + Bytes( short(), 0.f, 2.f, 0.f, 0.f, 0.f, 0.f, 1.f ), 4 ) +
            clip( "sway", key( 0, 0 ) + key( 1, 1 ) ) + clip( "bent", key( 0, 5 ) );
-}
-
-/// Files have one key a line.
-std::string Unfold( const std::string& folded )
-{
-    std::string text;
-    for ( const char letter : folded )
-        text += letter == ';'   ? "\n"
-                : letter == '{' ? "\n{\n"
-                : letter == '}' ? "\n}\n"
-                                : std::string( 1, letter );
-    return text;
 }
 
 constexpr char cGraph[] = R"(AnimationGraph { layer_vec { AnimationGraphLayer { name base

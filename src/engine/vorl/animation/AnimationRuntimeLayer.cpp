@@ -173,20 +173,20 @@ void AnimationRuntimeLayer::BlendStates()
              m_states[i + 1]->GetBlendProgress() <= state.node->evaluateBlendThreshold )
             state.node->UpdatePose( state, state.timeStep );
     }
-    m_pose = m_states[0]->pose;
     for ( std::size_t i = 1; i < m_states.size(); ++i )
-        m_pose.Blend( m_pose, m_states[i]->pose,
+        m_blended.Blend( i == 1 ? m_states[0]->pose : m_blended, m_states[i]->pose,
             m_states[i]->enteredBy->blendFunction( m_states[i]->GetBlendProgress() ) );
 }
 
 void AnimationRuntimeLayer::PutOnto( BoneTransforms& pose ) const
 {
-    if ( m_pose.transforms.size() < pose.size() )
+    const BoneTransforms& shown = GetPose().transforms;
+    if ( shown.size() < pose.size() )
         return;
     for ( const std::int16_t bone : m_bones )
     {
         Math::Transform& below = pose.data()[bone];
-        const Math::Transform& own = m_pose.transforms.data()[bone];
+        const Math::Transform& own = shown.data()[bone];
         if ( m_definition.blendType == ALBT_ADD )
             below = Math::Transform::Combine( below, own );
         else
@@ -208,7 +208,7 @@ void AnimationRuntimeLayer::Update( float seconds, BoneTransforms& pose )
     BlendStates();
     PutOnto( pose );
     if ( m_definition.emitMarkerEvents )
-        for ( const MarkerEvent& marker : m_pose.markerEvents )
+        for ( const MarkerEvent& marker : GetPose().markerEvents )
             m_graph.Notify( &AnimationGraphListener::OnMarker, m_definition.name, marker );
     if ( const AnimationRuntimeState& current = *m_states.back(); current.node->emitProgressEvent )
         m_graph.Notify( &AnimationGraphListener::OnProgress, m_definition.name, current.node->GetName(),

@@ -27,7 +27,10 @@ public:
     }
 
     /// As of the layer's last update.
-    const SkeletonAnimablePose& GetPose() const { return m_pose; }
+    const SkeletonAnimablePose& GetPose() const
+    {
+        return m_states.size() == 1 ? m_states[0]->pose : m_blended;
+    }
 
     /// The entity's value, else that of the declaration, else none.
     EvalValue GetParam( StringHash name );
@@ -71,8 +74,8 @@ private:
     Path m_path;
     Path m_entering; ///< the nodes that are being entered
     SmallVector<const AnimationGraph::ParamDecl*, 4> m_computing;
-    Vector<std::int16_t> m_bones; ///< that it concerns
-    SkeletonAnimablePose m_pose;
+    Vector<std::int16_t> m_bones;   ///< that it concerns
+    SkeletonAnimablePose m_blended; ///< while several states show
     bool m_isRestoring = false;
 };
 

@@ -42,7 +42,9 @@ void Playback::Play(
         }
         state.isCompleted |= isOver && !isLooped;
     }
-    const float played = position > 0 && length > 0 ? std::min( position, length ) : 0;
+    // A speed below 0 leaves its sign on a step of no time.
+    const float unmoved = std::signbit( step ) ? length : 0;
+    const float played = length > 0 ? std::min( position >= 0 ? position : unmoved, length ) : 0;
     SampleAnimation( pose.transforms, animation, first + played, shape );
     pose.transforms.resize( state.layer->GetSkeleton().GetBoneCount() );
     pose.phase = length > 0 ? played / length : 0;

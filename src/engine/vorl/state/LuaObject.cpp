@@ -12,7 +12,6 @@ namespace Vorl
 {
 
 static constexpr char cGoneMetatable[] = "Vorl.Gone";
-static constexpr int cErrorHandlerKey = -3; // references are positive, or -1 and -2
 
 static int AddStackTrace( lua_State* state )
 {
@@ -20,11 +19,9 @@ static int AddStackTrace( lua_State* state )
     return 1;
 }
 
-// The binding library asks every object that it collects for a finalizer.
 static int IndexWhatIsGone( lua_State* state )
 {
-    const bool isCollected = UtfStringView( luaL_optstring( state, 2, "" ) ) == "__finalize";
-    return isCollected ? 0 : luaL_error( state, "the object is gone" );
+    return luaL_error( state, "the object is gone" );
 }
 
 LuaHost::LuaHost()
@@ -34,7 +31,7 @@ LuaHost::LuaHost()
     GetLuaRegistry().BindClasses( m_state );
     lua_settop( m_state, 0 );
     lua_pushcfunction( m_state, &AddStackTrace );
-    lua_rawseti( m_state, LUA_REGISTRYINDEX, cErrorHandlerKey );
+    m_errorHandler = luaL_ref( m_state, LUA_REGISTRYINDEX );
 }
 
 LuaHost::~LuaHost()
@@ -42,11 +39,9 @@ LuaHost::~LuaHost()
     lua_close( m_state );
 }
 
-/// Answers its place on the stack.
-static int PushErrorHandler( lua_State* state )
+void LuaHost::PushErrorHandler() const
 {
-    lua_rawgeti( state, LUA_REGISTRYINDEX, cErrorHandlerKey );
-    return lua_gettop( state );
+    lua_rawgeti( m_state, LUA_REGISTRYINDEX, m_errorHandler );
 }
 
 LuaObject::LuaObject( SharedPtr<LuaHost> host, IdString scriptName )
@@ -57,19 +52,24 @@ LuaObject::LuaObject( SharedPtr<LuaHost> host, IdString scriptName )
     m_value->host = std::move( host );
 }
 
-// The binding library knows its objects by their metatable, so with another one nothing reaches the pointer.
+// A lent value is finalized at once. The binding library knows its objects by their metatable, so with another
+// one nothing reaches what is left of it.
 LuaObject::Value::~Value()
 {
     lua_State* const state = host->GetState();
     if ( isLent )
     {
         lua_rawgeti( state, LUA_REGISTRYINDEX, reference );
+        if ( luaL_getmetafield( state, -1, "__gc" ) )
+        {
+            lua_pushvalue( state, -2 );
+            if ( lua_pcall( state, 1, 0, 0 ) != 0 )
+                lua_pop( state, 1 );
+        }
         if ( luaL_newmetatable( state, cGoneMetatable ) )
         {
             lua_pushcfunction( state, &IndexWhatIsGone );
             lua_setfield( state, -2, "__index" );
-            if ( luaL_getmetafield( state, -2, "__gc" ) )
-                lua_setfield( state, -2, "__gc" );
         }
         lua_setmetatable( state, -2 );
         lua_pop( state, 1 );
@@ -90,15 +90,19 @@ void LuaObject::Push() const
         lua_pushnil( GetState() );
 }
 
-bool LuaObject::CallPushed( int handler, int resultCount ) const
+inline bool LuaObject::CallPushed( int argumentCount, int resultCount ) const
 {
-    lua_State* const state = GetState();
     const RunningScript running( m_scriptName );
-    if ( lua_pcall( state, lua_gettop( state ) - handler - 1, resultCount, handler ) == 0 )
+    if ( lua_pcall( GetState(), argumentCount, resultCount, -argumentCount - 2 ) == 0 )
         return true;
-    const char* const text = lua_tostring( state, -1 );
-    Assert( Message( "[LUA]: ", m_scriptName.GetString(), ": ", text ? text : "an error without a text" ) );
+    ReportError();
     return false;
+}
+
+void LuaObject::ReportError() const
+{
+    const char* const text = lua_tostring( GetState(), -1 );
+    Assert( Message( "[LUA]: ", m_scriptName.GetString(), ": ", text ? text : "an error without a text" ) );
 }
 
 LuaObject LuaObject::Get( const char* key ) const
@@ -106,7 +110,8 @@ LuaObject LuaObject::Get( const char* key ) const
     if ( !*this )
         return {};
     lua_State* const state = GetState();
-    const int handler = PushErrorHandler( state );
+    const int top = lua_gettop( state );
+    m_value->host->PushErrorHandler();
     lua_pushcfunction( state,
         []( lua_State* called )
         {
@@ -115,23 +120,23 @@ LuaObject LuaObject::Get( const char* key ) const
         } );
     Push();
     lua_pushstring( state, key );
-    const LuaObject entry = CallPushed( handler, 1 ) ? TakeTop() : LuaObject();
-    lua_settop( state, handler - 1 );
+    const LuaObject entry = CallPushed( 2, 1 ) ? TakeTop() : LuaObject();
+    lua_settop( state, top );
     return entry;
 }
 
 bool LuaObject::Call( const LuaObject& self, const LuaObject& argument, Optional<float> number ) const
 {
     lua_State* const state = GetState();
-    const int handler = PushErrorHandler( state );
+    m_value->host->PushErrorHandler();
     Push();
     self.Push();
     if ( argument )
         argument.Push();
     if ( number )
         lua_pushnumber( state, *number );
-    const bool hasSucceeded = CallPushed( handler, 0 );
-    lua_settop( state, handler - 1 );
+    const bool hasSucceeded = CallPushed( 1 + bool( argument ) + bool( number ), 0 );
+    lua_pop( state, hasSucceeded ? 1 : 2 );
     return hasSucceeded;
 }
 

@@ -23,8 +23,12 @@ public:
 
     lua_State* GetState() const { return m_state; }
 
+    /// Pushes the function that adds the stack trace to an error.
+    void PushErrorHandler() const;
+
 private:
     lua_State* m_state;
+    int m_errorHandler;
 };
 
 /// A Lua value, the script that it comes from, and a share of its interpreter. All calls are protected: what
@@ -70,7 +74,9 @@ private:
         ~Value();
     };
 
-    bool CallPushed( int handler, int resultCount ) const;
+    /// Below the function stands the error handler. It stays, with the results or the error above it.
+    bool CallPushed( int argumentCount, int resultCount ) const;
+    void ReportError() const;
 
     SharedPtr<Value> m_value;
     IdString m_scriptName;

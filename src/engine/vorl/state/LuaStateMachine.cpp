@@ -14,6 +14,13 @@ LuaState::LuaState( LuaObject context, UtfStringView stateName )
     name = stateName;
 }
 
+void LuaState::SetFunction( int kind, UtfStringView callbackName )
+{
+    StateFunction* const callbacks[] = { &onEnter, &onExecute, &onExit };
+    if ( std::size_t( kind ) < std::size( callbacks ) )
+        callbacks[kind]->callbackName = callbackName;
+}
+
 const LuaObject& LuaState::GetLuaValue()
 {
     if ( !m_value )
@@ -24,7 +31,10 @@ const LuaObject& LuaState::GetLuaValue()
 bool LuaState::Call( StateFunction& callback, Optional<float> seconds )
 {
     if ( callback.callbackName.empty() )
+    {
+        callback.function = LuaObject();
         return false;
+    }
     if ( !callback.function && !( callback.function = m_context.Get( callback.callbackName.c_str() ) ) )
     {
         Assert( Message( "[LUA]: There is no `", callback.callbackName, "` function in lua script: `",

@@ -40,6 +40,9 @@ public:
     LuaState() = default;
     LuaState( LuaObject context, UtfStringView stateName );
 
+    /// Names the callback for entering (0), executing (1) or leaving (2).
+    void SetFunction( int kind, UtfStringView callbackName );
+
     void OnEnter() override;
     void OnExecute( float seconds ) override;
 

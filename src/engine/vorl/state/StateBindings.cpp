@@ -12,10 +12,10 @@ static ConfigVariable<bool> s_debugSoundClusters( "debug_sound_clasters", 4, fal
 static void AddState( LuaStateMachine& machine, UtfStringView name, const luabind::object& table )
 {
     auto state = MakeUnique<LuaState>( machine.context, name );
-    for ( const auto& [key, callback] : { std::pair( "enter", &state->onEnter ),
-              std::pair( "execute", &state->onExecute ), std::pair( "exit", &state->onExit ) } )
-        if ( const luabind::object entry = table[key]; luabind::type( entry ) != LUA_TNIL )
-            callback->callbackName = luabind::object_cast<UtfString>( entry );
+    constexpr const char* cKeys[] = { "enter", "execute", "exit" };
+    for ( int kind = 0; kind < std::ssize( cKeys ); ++kind )
+        if ( const luabind::object entry = table[cKeys[kind]]; luabind::type( entry ) != LUA_TNIL )
+            state->SetFunction( kind, luabind::object_cast<UtfString>( entry ) );
     if ( const luabind::object interval = table["interval"]; luabind::type( interval ) == LUA_TNUMBER )
         state->SetUpdateInterval( luabind::object_cast<float>( interval ) );
     machine.AddState( std::move( state ) );

@@ -55,12 +55,14 @@ void StateMachine::DeleteState( std::uint32_t id )
 
 void StateMachine::SetCurrentState( std::uint32_t id )
 {
-    if ( State* const state = GetState( id ) )
-        state->status = State::RUNNING;
-    else if ( id != INVALID_STATE_ID )
+    State* const state = GetState( id );
+    if ( !state && id != INVALID_STATE_ID )
         return Assert( Message( "There is no state with the id ", id ) );
-    if ( m_stateToExecute.id != INVALID_STATE_ID )
-        m_stateToExit = std::exchange( m_stateToExecute, {} );
+    if ( const State* const left = std::exchange( m_stateToExecute, {} ).GetState( *this );
+         left && left->status != State::SHUT_DOWN )
+        m_stateToExit.id = left->id;
+    if ( state )
+        state->status = State::RUNNING;
     m_currentState = m_stateToEnter.id = id;
 }
 
@@ -70,28 +72,19 @@ UtfString StateMachine::GetCurrentState() const
     return state ? state->name : UtfString();
 }
 
-void StateMachine::ServeRequest()
-{
-    const State* const state = GetState( m_currentState );
-    if ( !state || state->status == State::RUNNING )
-        return;
-    if ( state->status == State::SHUT_DOWN )
-        m_stateToExecute = {};
-    SetCurrentState( INVALID_STATE_ID );
-}
-
 void StateMachine::Update( float seconds )
 {
     m_isUpdating = true;
-    ServeRequest();
-    if ( State* const left = GetState( std::exchange( m_stateToExit, {} ).id ) )
+    if ( const State* const state = GetState( m_currentState ); state && state->status != State::RUNNING )
+        SetCurrentState( INVALID_STATE_ID );
+    if ( State* const left = std::exchange( m_stateToExit, {} ).GetState( *this ) )
         left->OnExit();
-    if ( State* const entered = GetState( std::exchange( m_stateToEnter, {} ).id ) )
+    if ( State* const entered = std::exchange( m_stateToEnter, {} ).GetState( *this ) )
     {
         m_stateToExecute.id = entered->id;
         entered->OnEnter();
     }
-    else if ( State* const running = GetState( m_stateToExecute.id ) )
+    else if ( State* const running = m_stateToExecute.GetState( *this ) )
         running->OnExecute( seconds );
     m_isUpdating = false;
     m_deleted.clear();

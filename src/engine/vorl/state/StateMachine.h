@@ -56,6 +56,9 @@ public:
     {
         std::uint32_t id = INVALID_STATE_ID;
 
+        /// Null for an empty slot.
+        State* GetState( const StateMachine& owner ) const { return owner.GetState( id ); }
+
         static void Describe( TypeBuilder<StateProxy>& type );
     };
 
@@ -93,8 +96,6 @@ protected:
     StateProxy m_stateToExit;
 
 private:
-    void ServeRequest();
-
     Vector<UniquePtr<State>> m_deleted;
     bool m_isUpdating = false;
 };

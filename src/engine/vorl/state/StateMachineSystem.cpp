@@ -161,7 +161,7 @@ struct LuaScriptPlugin final : ResourcePluginOf<LuaScript>
 
 } // namespace
 
-static const bool s_filed = FileComponents<StateMachineComponent>() &&
+static const bool s_filed = FileTypes<LuaScriptHolder>() && FileComponents<StateMachineComponent>() &&
                             FilePlainSystems<StateMachineSystem>() && FileResourcePlugin<LuaScriptPlugin>();
 
 } // namespace Vorl

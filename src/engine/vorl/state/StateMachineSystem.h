@@ -2,6 +2,7 @@
 
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/resource/LatestResources.h>
+#include <vorl/resource/ResourceHolder.h>
 #include <vorl/state/LuaStateMachine.h>
 #include <vorl/world/System.h>
 
@@ -15,6 +16,8 @@ struct LuaScript : SelfAware<LuaScript, Resource>
 
     UtfString text;
 };
+
+using LuaScriptHolder = ResourceHolder<LuaScript>;
 
 /// What an entity does: a script, or a machine made in C++.
 struct StateMachineComponent

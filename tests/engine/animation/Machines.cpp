@@ -1,0 +1,233 @@
+#include <vorl/data/PTree.h>
+#include <vorl/serialization/TextSerializer.h>
+
+#include "GraphTest.h"
+
+namespace Vorl
+{
+namespace
+{
+
+using Machines = GraphTest;
+using std::string;
+
+const string cFiveAndNine = Motion( "five", "five" ) + Motion( "nine", "nine" );
+
+string Condition( const string& type, const string& fields = {} )
+{
+    return "Animation" + type + "TransitionCondition {" + fields + "}";
+}
+
+string Reference( const string& layer, const string& state )
+{
+    return Node( "StateReference", "ref", "layer_name " + layer + ";state_name " + state );
+}
+
+TEST_F( Machines, ConditionsPassInTheirFrame )
+{
+    values.Set( "count", 3 );
+    values.Set( "gust", 0.5f );
+    values.Set( "mood", UtfString( "calm" ) );
+    const string declarations =
+        "FloatParamDecl { param_name gust; default 9 } IntParamDecl { param_name idle; default 2 }"
+        "StringMapperParamDecl { param_name word; observed_param_name nothing; default no }"
+        "ConditionalParamDecl { param_name always; condition {" +
+        Condition( "True" ) + "}}";
+    constexpr int cNever = 0;
+    const auto count = []( int cmp, int value )
+    {
+        return Condition( "IntParam",
+            "param count; cmp " + std::to_string( cmp ) + ";compare_value " + std::to_string( value ) );
+    };
+    const string both = "conditions {" + Condition( "True" ) + Condition( "State", "max_time 0.5" ) + "}";
+    const std::pair<string, int> cases[] = { { Condition( "True" ), 1 }, { count( 0, 3 ), cNever },
+        { count( 0, 4 ), 1 }, { count( 1, 3 ), 1 }, { count( 2, 3 ), cNever }, { count( 2, 2 ), 1 },
+        { count( 3, 3 ), 1 }, { count( 4, 3 ), 1 }, { count( 5, 3 ), cNever }, { count( 6, 3 ), cNever },
+        { Condition( "FloatParam", "param gust; compare_value 1" ), 1 },
+        { Condition( "FloatParam", "param count; compare_value 9" ), cNever },
+        { Condition( "IntParam", "param idle; cmp 4; compare_value 2" ), 1 },
+        { Condition( "IntParam", "param nothing; cmp 5" ), cNever },
+        { Condition( "BoolParam", "param count; cmp 4; compare_value 1" ), 1 },
+        { Condition( "BoolParam", "param always; cmp 4; compare_value 1" ), 1 },
+        { Condition( "StringParam", "param mood; cmp 4; compare_value calm" ), 1 },
+        { Condition( "StringParam", "param word; cmp 4; compare_value no" ), 1 },
+        { Condition( "Param", "param count; cmp 4; value { type_hash " +
+                                  std::to_string( std::uint32_t( Vorl::GetTypeHash<int>() ) ) +
+                                  "; value 3 }" ),
+            1 },
+        { Condition( "And", both ), 4 }, { Condition( "Or", both ), 1 },
+        { Condition( "MarkerReached", "marker_name b" ), 7 }, { Condition( "State", "condition 1" ), 9 },
+        { "AnimationStateActiveCondition { layer_name base; state_name ramp }", 1 },
+        { "AnimationStateActiveCondition { layer_name base; state_name ramp; active 0 }", cNever } };
+    for ( const auto& [condition, expected] : cases )
+    {
+        ASSERT_TRUE( Start( Layer( "base", States( Motion( "ramp", "ramp", "loop 0" ) + cFiveAndNine,
+                                               Way( 0, 1, "condition {" + condition + "}" ) ) ),
+            declarations ) )
+            << condition;
+        int frame = 1;
+        while ( frame < 12 && Run( 1 ) != 5 )
+            ++frame;
+        EXPECT_EQ( frame < 12 ? frame : cNever, expected ) << condition;
+    }
+}
+
+TEST_F( Machines, BlendInTheOrderOfEntryAndAStateBeingLeftFreezesPastItsThreshold )
+{
+    ASSERT_TRUE( StartStates( Motion( "ramp", "ramp", "evaluate_blend_threshold 0.25" ) + cFiveAndNine,
+        Way( 0, 1, "duration 1" ) + Way( 1, 2, "duration 0.5; blend_function_type 1;" + When( "go" ) ) ) );
+    EXPECT_FLOAT_EQ( Run( 5 ), std::lerp( 0.375f, 5.0f, 0.5f ) );
+    values.Set( "go", 1 );
+    EXPECT_FLOAT_EQ( Run( 3 ), std::lerp( std::lerp( 0.375f, 5.0f, 0.875f ), 9.0f, 0.25f ) );
+    EXPECT_EQ( Run( 2 ), 9 );
+}
+
+TEST_F( Machines, TimeKeepsItsFractions )
+{
+    ASSERT_TRUE(
+        StartStates( cFiveAndNine, Way( 0, 1, "condition {" + Condition( "State", "max_time 1" ) + "}" ) ) );
+    EXPECT_EQ( Run( 143, 1 / 144.0f ), 5 );
+    EXPECT_EQ( Run( 2, 1 / 144.0f ), 9 );
+}
+
+TEST_F( Machines, AreEnteredAndLeftOverAndOverAlsoAfterResuming )
+{
+    const string plain = Node( "StateMachine", "plain",
+        States( cFiveAndNine + Node( "Exit", "exit" ),
+            Way( 0, 1, When( "next" ) ) + Way( 1, 2, When( "leave" ) ) ) );
+    const string entered = Node(
+        "StateMachine", "entered", States( Node( "Entry", "entry" ) + plain, Way( 0, 1 ) + Way( 1, 0 ) ) );
+    ASSERT_TRUE( Start(
+        Layer( "base", States( Motion( "idle", "ramp" ) + plain + entered + Reference( "other", "plain" ),
+                           Way( 0, 1, When( "in" ) ) + Way( 0, 2, When( "deep" ) ) +
+                               Way( 0, 3, When( "refer" ) ) + Way( 1, 0, When( "out" ) + "authoritative 1" ) +
+                               Way( 2, 0, When( "out" ) + "authoritative 1" ) +
+                               Way( 3, 0, When( "out" ) + "authoritative 1" ) ) ) +
+        Layer( "other", States( Motion( "rest", "five" ) + plain ) ) ) );
+    const std::pair<const char*, const char*> steps[] = { { "in", "base/plain/five" },
+        { "next", "base/plain/nine" }, { "out", "base/idle" }, { "in", "base/plain/five" },
+        { "next", "base/plain/nine" }, { "leave", "base/idle" }, { "deep", "base/entered/plain/five" },
+        { "next", "base/entered/plain/nine" }, { "leave", "base/entered/plain/five" }, { "out", "base/idle" },
+        { "refer", "base/ref/plain/five" }, { "next", "base/ref/plain/nine" }, { "leave", "base/idle" },
+        { "refer", "base/ref/plain/five" }, { "out", "base/idle" } };
+    for ( const bool resumes : { false, true } )
+        for ( const auto& [parameter, path] : steps )
+        {
+            values.Set( parameter, 1 );
+            Run( 1 );
+            values.RemoveKey( parameter );
+            if ( resumes )
+                Resume( running->Capture() );
+            ASSERT_EQ( GetPath(), path ) << parameter;
+        }
+}
+
+TEST_F( Machines, LayersConcernTheirBonesInTheirWay )
+{
+    const struct
+    {
+        string fields;
+        float rootX;
+        float leftY;
+    } cases[] = { { "", 3, 2 }, { "blend_type 1", 8, 2 }, { "blend_type 2", 4, 1 },
+        { "bone_group left", 5, 2 }, { "bone_group right", 5, 0 }, { "bone_group root", 3, 2 } };
+
+    for ( const auto& upper : cases )
+    {
+        ASSERT_TRUE( Start( Layer( "base", States( cFiveAndNine ) ) +
+                            Layer( "upper", upper.fields + ";" + States( Motion( "lift", "lift" ) ) ) ) );
+        EXPECT_EQ( Run( 1 ), upper.rootX ) << upper.fields;
+        EXPECT_EQ( running->GetPose()[1].position.y, upper.leftY ) << upper.fields;
+    }
+    ASSERT_TRUE( Start(
+        Layer( "base", States( Node( "PoseReference", "echo", "reference_layer later" ) ) ) +
+        Layer( "later", "bone_group left; emit_marker_events 0;" + States( Motion( "ramp", "ramp" ) ) ) ) );
+    EXPECT_EQ( Run( 2 ), 0.125f );
+}
+
+TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
+{
+    const auto leadingTo = []( const string& node, const string& ways = {} )
+    { return Layer( "base", States( Motion( "five", "five" ) + node, Way( 0, 1 ) + ways ) ); };
+    const auto above = []( const string& fields )
+    { return Layer( "base", States( cFiveAndNine ) ) + Layer( "upper", fields ); };
+    const string goes = Layer( "base",
+        States( cFiveAndNine,
+            Way( 0, 1,
+                "condition {" + Condition( "BoolParam", "param go; cmp 4; compare_value 1" ) + "}" ) ) );
+    const std::pair<string, string> cases[] = { { leadingTo( "" ), "" },
+        { leadingTo( Node( "Exit", "exit" ) ), "" }, { leadingTo( Node( "StateMachine", "hollow" ) ), "" },
+        { leadingTo( Node( "Entry", "entry" ) ), "" },
+        { leadingTo( Node( "Entry", "entry" ), Way( 1, 1 ) ), "" },
+        { leadingTo( Reference( "base", "ref" ) ), "" }, { leadingTo( Reference( "nowhere", "five" ) ), "" },
+        { leadingTo( Node( "StateMachine", "shut", States( Node( "Exit", "exit" ) ) ) ), "" },
+        { leadingTo( Node( "StateMachine", "round", States( Node( "Exit", "exit" ) ) ), Way( 1, 1 ) ), "" },
+        { above( "start_node_idx 7;" + States( cFiveAndNine ) ), "" },
+        { above( "bone_group tail;" + States( Motion( "nine", "nine" ) ) ), "" },
+        { above( States( Tree( { "LookAt", "ik_bone tail" } ) ) ), "" },
+        { above( States( Tree( { "MoveTo", "ik_bone root" } ) ) ), "" },
+        { above( States( Node( "PoseReference", "echo", "reference_layer upper" ) ) ), "" },
+        { above( States( Node( "BlendTree", "tree",
+              "end_node_idx 0; eval_node_vec {" +
+                  Node( "End", "end", "dependency_vec { EvalNodeDependency { src_node_idx 4 } }" ) +
+                  "}" ) ) ),
+            "" },
+        { above( States( Motion( "five", "five", "blend_function_holder { funtion_type 6 }" ) ) ), "" },
+        { Layer( "base", States( cFiveAndNine, Way( 1, 0, "blend_function_type 70" ) ) ), "" },
+        { goes, "ConditionalParamDecl { param_name go }" },
+        { goes, "StringMapperParamDecl { param_name go; observed_param_name go }" } };
+    for ( const auto& [layers, declarations] : cases )
+    {
+        SCOPED_TRACE( layers + declarations );
+        ASSERT_TRUE( Start( layers, declarations ) );
+        EXPECT_EQ( Run( 3 ), 5 );
+        EXPECT_EQ( GetPath(), "base/five" );
+        EXPECT_THAT( reports.TakeAssertions(), testing::SizeIs( 1 ) );
+    }
+}
+
+TEST_F( Machines, AnEmptyEntryOrAnEvaluationNodeAmongTheStatesRefusesTheFile )
+{
+    const auto base = []( const string& nodes, const string& ways = {} )
+    { return Layer( "base", States( nodes, ways ) ); };
+    for ( const string empty : { "Unknown {}", "null" } )
+        for ( const auto& [layers, declarations] : { std::pair<string, string>{ empty, "" },
+                  { base( cFiveAndNine ), empty }, { base( cFiveAndNine + empty ), "" },
+                  { base( Node( "BlendTree", "tree", "eval_node_vec {" + empty + "}" ) ), "" },
+                  { base( cFiveAndNine,
+                        Way( 0, 1, "condition {" + Condition( "Or", "conditions {" + empty + "}" ) + "}" ) ),
+                      "" },
+                  { base( Node( "ConstFloat", "number" ) ), "" } } )
+        {
+            EXPECT_FALSE( Start( layers, declarations ) ) << layers;
+            EXPECT_THAT( reports.TakeAssertions(), testing::SizeIs( 1 ) ) << layers;
+        }
+}
+
+TEST_F( Machines, AWrittenGraphRunsAsTheOneThatWasRead )
+{
+    ASSERT_TRUE(
+        Start( Layer( "base",
+                   "start_node_idx 1;" +
+                       States( Node( "StateMachine", "inner", States( cFiveAndNine ) ) +
+                                   Tree( { "PlayAnim", "anim_name ramp", { Number( 2 ) } } ),
+                           Way( 1, 0,
+                               "duration 1; blend_function_type 2; condition {" +
+                                   Condition( "And",
+                                       "conditions {" +
+                                           Condition( "FloatParam", "param gust; compare_value 3" ) + "}" ) +
+                                   "}" ) ) ),
+            "FloatParamDecl { param_name gust; default 2 }" ) );
+    const float expected = Run( 3 );
+    EXPECT_FLOAT_EQ( expected, std::lerp( 0.75f, 5.0f, 0.125f ) );
+    const Type& type = *GetTypeRegistry().GetType<AnimationGraph>();
+    PTree tree;
+    ASSERT_TRUE( TextSerializer( tree, TextSerializer::Mode::Writing ).SerializeObject( type, graph.get() ) );
+    graph = MakeShared<AnimationGraph>();
+    ASSERT_TRUE( TextSerializer( std::as_const( tree ) ).SerializeObject( type, graph.get() ) );
+    Resume( {} );
+    EXPECT_EQ( Run( 3 ), expected );
+}
+
+} // namespace
+} // namespace Vorl
