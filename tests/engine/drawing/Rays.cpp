@@ -1,5 +1,7 @@
 #include <engine/drawing/DrawingTest.h>
 
+#include <random>
+
 #include <vorl/drawing/GraphicsSettings.h>
 
 /// A record of the instance buffer.
@@ -118,4 +120,44 @@ TEST_F( Rays, ACardThatCannotTraceSaysSoAndDrawsAsBefore )
     EXPECT_FALSE( renderer->SetFunctionality( "raytracing" ) );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "cannot trace rays" ) ) );
     EXPECT_THAT( GetWorldXs( DrawFrame() ), ElementsAre( 10 ) );
+}
+
+TEST_F( Rays, TheirInstancesOutgrowTheFirstBuffer )
+{
+    Start();
+    renderer->SetFunctionality( "raytracing" );
+    DrawFrame();
+    const MeshComponent stone = MakeCube( "stone" );
+    for ( int i = 0; i < 10'001; ++i )
+        Spawn( stone, { 10 + i * 0.001f, 0, 0 } );
+    EXPECT_EQ( GetInstances( DrawFrame() ).size(), 10'001u );
+}
+
+TEST_F( Rays, ThingsComeAndGoWhileAThreadDrawsAndTheFunctionalityChanges )
+{
+    WriteReed();
+    Start();
+    driver->StartThread( 1000 );
+    std::minstd_rand random;
+    std::vector<Entity> things;
+    for ( int frame = 0; frame < 200; ++frame )
+    {
+        const SyncType syncType = random() % 2 ? SYNC_EVERY_FRAME : SYNC_ON_CHANGE;
+        things.push_back( AddReed( std::array{ 0, 2, 30, 300 }[random() % 4] ) );
+        things.push_back( Spawn( MakeStrip( syncType ) ) );
+        things.push_back( Spawn( MakeFan( syncType ) ) );
+        std::ranges::shuffle( things, random );
+        for ( ; things.size() > 12; things.pop_back() )
+            world->RemoveEntity( things.back() );
+        for ( const Entity ent : things )
+            if ( world->GetComponent<DynamicGeometryComponent>( ent ) )
+                GetStrip( ent ).EditVertices<Vector3>()[0].x = frame;
+            else if ( world->GetComponent<CustomRenderableComponent>( ent ) )
+                EditFan( ent ).blades = random() % 4;
+        if ( frame % 10 == 0 )
+            renderer->SetFunctionality( frame % 20 ? "default" : "raytracing" );
+        world->Update( 0.002f );
+    }
+    driver.reset();
+    EXPECT_THAT( Only( recorder->Take(), Gpu::Work::TopLevelBuild ), testing::Not( IsEmpty() ) );
 }
