@@ -62,15 +62,12 @@ TEST_F( Kinds, OneOfAnotherModuleIsBlendedAndReleasedInItsOwnTime )
     EXPECT_EQ( renderable.GetCustomParameter( "cWidth" )[0], 3 );
     EXPECT_EQ( renderable.GetCustomParameter( "world_transform" ).size(), 16u );
 
-    // From here on the render side runs beside the world, which would wait for it.
-    driver.StartThread();
     world.RemoveEntity( ent );
-    for ( int i = 0; i < 3; ++i )
-        world.Update( cStep );
-    EXPECT_EQ( scene->GetFunctionTable( RT_CUSTOM )->GetRenderableCount(), 1u );
-    for ( int i = 0; i < 3; ++i )
-        world.Update( cStep );
-    EXPECT_EQ( scene->GetFunctionTable( RT_CUSTOM )->GetRenderableCount(), 0u );
+    for ( const std::size_t left : { 1, 1, 1, 0 } )
+    {
+        Step();
+        EXPECT_EQ( scene->GetFunctionTable( RT_CUSTOM )->GetRenderableCount(), left );
+    }
 }
 
 TEST_F( Kinds, AnEntityIsInTheOctreeAsLongAsOneOfItsKinds )
