@@ -134,6 +134,17 @@ TEST_F( GuiItemTest, ConvertersDriveKeys )
     EXPECT_EQ( text->GetShownText(), "other" );
 }
 
+TEST_F( GuiItemTest, AFieldThatBeginsAsZeroIsShown )
+{
+    model->Set( "gold", 0 );
+    GuiRootGroup& screen =
+        Open( "t { type text_line; content none; bindings { content { model_field gold } } }"
+              "a { type image; bindings { visible { model_field gold } } }" );
+    Frame();
+    EXPECT_EQ( screen.Find<GuiTextLine>( "t" )->GetShownText(), "0" );
+    EXPECT_FALSE( screen.FindChild( "a" )->IsShownInTree() );
+}
+
 TEST_F( GuiItemTest, PicturesAndFilmsComeFromTheProgram )
 {
     struct Clip : GuiClip
@@ -184,4 +195,21 @@ TEST_F( GuiItemTest, TooltipsOpenLateAndStayInTheView )
     EXPECT_EQ( GetDrawnBox( back ), ( Box{ 1240, 100, 1280, 120 } ) );
     item->SetVisible( false );
     EXPECT_TRUE( Frame()->runs.empty() );
+}
+
+TEST_F( GuiItemTest, TheTextOfATooltipIsSharpInALargeView )
+{
+    Write( "words.gui", MakeFile( "tip { type text_line; content M }" ) );
+    gui.SetViewSize( { 3840, 2160 } );
+    gui.GetScene().SetSelectedItem(
+        Open( "a { type image; tooltip { gui_id words; template tip } }", "full_screen 1" )
+            .FindChild( "a" ) );
+    Frame( 1 );
+    const GuiRootGroup* tooltip = gui.GetScene().GetTooltipScreen();
+    ASSERT_TRUE( tooltip );
+    ASSERT_EQ( tooltip->GetScale().y, 3 );
+    const std::vector<GuiVertex> corners = GetCorners( tooltip->FindChild( "tip" ) );
+    const Vector2 pixels = corners.at( 2 ).position - corners.at( 0 ).position;
+    const Vector2 texels = ( corners.at( 2 ).uv - corners.at( 0 ).uv ) * GlyphPage::cSize;
+    EXPECT_NEAR( pixels.Length(), texels.Length(), 0.1f );
 }

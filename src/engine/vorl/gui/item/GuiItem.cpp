@@ -155,8 +155,8 @@ void GuiItem::Refresh()
         {
             binding->shown = *value;
             const auto& converter = binding->bind.converter;
-            if ( !SetProperty(
-                     binding->key, converter ? converter->Convert( binding->shown ) : binding->shown ) )
+            const ValueVariant& shown = *binding->shown;
+            if ( !SetProperty( binding->key, converter ? converter->Convert( shown ) : shown ) )
             {
                 Assert( Message(
                     "ERROR: '", binding->key.View(), "' of ", GetFullPath().View(), " cannot be bound" ) );

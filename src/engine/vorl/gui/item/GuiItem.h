@@ -256,7 +256,7 @@ private:
     {
         UtfString key;
         GuiBind bind;
-        ValueVariant shown;
+        Optional<ValueVariant> shown; ///< nothing until the model has had the field
     };
 
     /// Where a stack puts a child: along which axis, and how far. Axis -1 for no stack.

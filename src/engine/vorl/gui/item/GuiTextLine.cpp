@@ -106,11 +106,10 @@ void GuiTextLine::BuildShape( GuiShape& shape )
         return;
     // Drawn as large as it comes to lie in the view, so that it is sharp.
     const bool isField = style.IsDistanceField();
-    const float pixelSize =
-        isField
-            ? cDistanceFieldSize
-            : std::fmin( std::fmax( std::round( style.char_height * GetRootGroup()->GetViewScale() ), 1.0f ),
-                  cLargestGlyphSize );
+    const GuiRootGroup& screen = *GetRootGroup();
+    const float height = style.char_height * screen.GetViewScale() * std::abs( screen.GetScale().y );
+    const float pixelSize = isField ? cDistanceFieldSize
+                                    : std::fmin( std::fmax( std::round( height ), 1.0f ), cLargestGlyphSize );
     const float scale = style.char_height / pixelSize;
     const float baseLine = m_font->GetAscender() * style.char_height;
 
