@@ -52,14 +52,6 @@ void ReportNamesakes( const Type& first, const Type& second )
 
 } // namespace
 
-struct TypeRegistry::Entry
-{
-    TypeHash hash;
-    bool ownsHash; ///< it was the first to have it
-    std::unique_ptr<Type> type;
-    const Entry* next; ///< in its bucket
-};
-
 TypeRegistry::TypeRegistry()
 {
     CreateTypes<char, unsigned char, short, unsigned short, int, unsigned, float, double, bool, char16_t,
@@ -68,29 +60,23 @@ TypeRegistry::TypeRegistry()
 
 TypeRegistry::~TypeRegistry() = default;
 
-template<class Accepts>
-Type* TypeRegistry::Find( TypeHash hash, Accepts accepts ) const
-{
-    const Entry* entry = m_buckets[std::size_t( hash ) % cBucketCount].load( std::memory_order_acquire );
-    while ( entry && !( entry->hash == hash && accepts( *entry ) ) )
-        entry = entry->next;
-    return entry ? entry->type.get() : nullptr;
-}
-
 Type* TypeRegistry::Find( const TypeFacts& facts ) const
 {
-    return Find( facts.hash,
+    const Entry* found = m_types.Find( std::uint64_t( facts.hash ),
         [&]( const Entry& entry )
         {
             const TypeFacts& known = entry.type->GetFacts();
             return &known == &facts ||
                    ( IsNumber( known ) && IsNumber( facts ) && HaveOneName( known, facts ) );
         } );
+    return found ? found->type.get() : nullptr;
 }
 
 const Type* TypeRegistry::FindType( TypeHash hash ) const
 {
-    return Find( hash, []( const Entry& entry ) { return entry.ownsHash; } );
+    const Entry* found =
+        m_types.Find( std::uint64_t( hash ), []( const Entry& entry ) { return entry.ownsHash; } );
+    return found ? found->type.get() : nullptr;
 }
 
 const Type* TypeRegistry::FindTypeByName( UtfStringView name ) const
@@ -110,9 +96,7 @@ Type& TypeRegistry::EditType( const TypeFacts& facts, std::source_location place
     if ( Type* const present = Find( facts ) )
         return *present;
     const Type* const namesake = FindType( facts.hash );
-    std::atomic<const Entry*>& bucket = m_buckets[std::size_t( facts.hash ) % cBucketCount];
-    m_types.push_back( std::make_unique<Entry>( facts.hash, !namesake, std::move( made ), bucket.load() ) );
-    bucket.store( m_types.back().get(), std::memory_order_release );
+    m_types.Add( std::uint64_t( facts.hash ), { !namesake, std::move( made ) } );
     lock.unlock();
 
     if ( namesake )
@@ -148,12 +132,7 @@ void TypeRegistry::FinishTypeRegistration( Type& type )
 Vector<const Type*> TypeRegistry::GetTypes() const
 {
     Vector<const Type*> types;
-    {
-        const std::lock_guard lock( m_mutex );
-        types.reserve( m_types.size() );
-        for ( const std::unique_ptr<Entry>& entry : m_types )
-            types.push_back( entry->type.get() );
-    }
+    m_types.Visit( [&]( const Entry& entry ) { types.push_back( entry.type.get() ); } );
     std::ranges::sort( types, {}, []( const Type* type ) { return UtfStringView( type->GetName() ); } );
     return types;
 }

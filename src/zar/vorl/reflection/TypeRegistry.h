@@ -1,8 +1,8 @@
 #pragma once
 
-#include <atomic>
 #include <mutex>
 
+#include <vorl/base/GrowingTable.h>
 #include <vorl/reflection/Type.h>
 
 namespace Vorl
@@ -45,18 +45,16 @@ public:
     Vector<const Type*> GetTypes() const;
 
 private:
-    struct Entry;
+    struct Entry
+    {
+        bool ownsHash; ///< it was the first to have it
+        std::unique_ptr<Type> type;
+    };
 
-    static constexpr std::size_t cBucketCount = 1024;
-
-    /// The first type in a hash's bucket that a function accepts.
-    template<class Accepts>
-    Type* Find( TypeHash hash, Accepts accepts ) const;
     Type* Find( const TypeFacts& facts ) const;
 
-    mutable std::mutex m_mutex; ///< for all that changes; entries only ever come, in front of their bucket
-    Vector<std::unique_ptr<Entry>> m_types;
-    std::atomic<const Entry*> m_buckets[cBucketCount]{};
+    mutable std::mutex m_mutex; ///< for all that changes
+    GrowingTable<Entry> m_types;
     Vector<TypeHash> m_registered;
 };
 
