@@ -191,7 +191,10 @@ std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::s
             const bool used = use != uses.symbols.end();
             for ( int index = 0; Variable & variable : binding->constants.members )
                 variable.used = used && use->second.contains( index++ );
-            ( used ? function.bindings : unused ).push_back( std::move( *binding ) );
+            // The reader declares a texture twice when it is read both with a comparison and without.
+            if ( binding->type != D3D_SIT_TEXTURE ||
+                 std::ranges::count( function.bindings, binding->name, &Binding::name ) == 0 )
+                ( used ? function.bindings : unused ).push_back( std::move( *binding ) );
         }
     AssignRegisters( function.bindings, unused );
     return function;

@@ -88,6 +88,7 @@ public:
                 return std::nullopt;
             return std::string( Com::GetBytes( found.Get() ) );
         };
+        source.includesBeside = true;
 
         const Compiled compiled = Compile( source );
         const bool debug = !compiled.code.empty() && isGiven( L"-Zi" );

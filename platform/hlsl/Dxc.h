@@ -31,7 +31,7 @@ struct IDxcBlobEncoding : IDxcBlob
 
 struct IDxcIncludeHandler : IUnknown
 {
-    /// The name is that of the directive with "./" in front.
+    /// The name is that of the directive with "./" in front. In an included file, that file's folder is tried first.
     virtual HRESULT LoadSource( LPCWSTR name, IDxcBlob** source ) = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <sstream>
 
 #include <glslang/Public/ResourceLimits.h>
@@ -87,6 +88,27 @@ std::vector<std::string> FindExports( std::string text )
     return exports;
 }
 
+/// Editors put it in front of UTF-8; the reader takes it for a word.
+void DropByteOrderMark( std::string& text )
+{
+    constexpr std::string_view cMark = "\xEF\xBB\xBF";
+    if ( text.starts_with( cMark ) )
+        text.erase( 0, cMark.size() );
+}
+
+/// The reader ignores that directive.
+bool HasPragmaOnce( const std::string& text )
+{
+    std::istringstream lines( text );
+    for ( std::string line; std::getline( lines, line ); )
+    {
+        std::erase_if( line, []( unsigned char character ) { return std::isspace( character ); } );
+        if ( line.starts_with( "#pragmaonce" ) )
+            return true;
+    }
+    return false;
+}
+
 class Includer : public glslang::TShader::Includer
 {
 public:
@@ -96,13 +118,24 @@ public:
     {
     }
 
-    /// The reader asks here also for what stands in quotes.
+    IncludeResult* includeLocal( const char* name, const char* includer, std::size_t depth ) override
+    {
+        const std::string_view path = includer;
+        const std::string folder( path.substr( 0, path.find_last_of( "/\\" ) + 1 ) );
+        return m_source.includesBeside && depth > 1 && !folder.empty()
+                   ? includeSystem( ( folder + name ).c_str(), includer, depth )
+                   : nullptr;
+    }
+
+    /// The reader asks here also for what stands in quotes and was not found there.
     IncludeResult* includeSystem( const char* name, const char*, std::size_t depth ) override
     {
-        const auto text =
-            m_source.include && depth <= cMaxIncludeDepth ? m_source.include( name ) : std::nullopt;
+        auto text = m_source.include && depth <= cMaxIncludeDepth ? m_source.include( name ) : std::nullopt;
         if ( !text || !CheckBrackets( name, *text, m_errors ) )
             return nullptr;
+        DropByteOrderMark( *text );
+        if ( HasPragmaOnce( *text ) && !m_includedOnce.insert( *text ).second )
+            text->clear();
         auto* kept = new std::string( *text + '\n' );
         return new IncludeResult( name, kept->data(), kept->size(), kept );
     }
@@ -117,6 +150,7 @@ public:
 private:
     const Source& m_source;
     std::string& m_errors;
+    std::set<std::string> m_includedOnce; ///< the texts, as a file may go by several names
 };
 
 /// The reader, set up for one pass over a source.
@@ -160,6 +194,7 @@ private:
 
 bool Preprocess( Source& source, std::string& errors )
 {
+    DropByteOrderMark( source.text );
     std::string macros = IsLibrary( source ) ? cRayMacros : "";
     for ( const auto& [name, value] : source.defines )
         macros += "#define " + name + ' ' + value + '\n';

@@ -45,10 +45,11 @@ char Binding::GetRegisterKind() const
 
 Compiled Compile( const Source& source )
 {
-    Compiled compiled;
+    std::string errors;
     Source preprocessed = source;
-    if ( !Preprocess( preprocessed, compiled.errors ) || !Parse( preprocessed, compiled.errors ) )
-        return compiled;
+    // The reader gives up at the first error; its further lines only say so in other words.
+    if ( !Preprocess( preprocessed, errors ) || !Parse( preprocessed, errors ) )
+        return { {}, errors.substr( 0, errors.find( '\n' ) ) };
     const std::string rest =
         source.name + '\0' + source.entryPoint + '\0' + source.target + '\0' + preprocessed.text;
     return { std::string( cMark ) + GetChecksum( rest ) + rest, {} };

@@ -84,12 +84,14 @@ struct Source
     std::vector<std::pair<std::string, std::string>> defines;
     /// The text of an included file, if there is one of that name.
     std::function<std::optional<std::string>( const std::string& name )> include;
+    /// Whether what an included file includes is first asked for with that file's folder in front.
+    bool includesBeside = false;
 };
 
 struct Compiled
 {
-    std::string code; ///< empty when it failed
-    std::string errors;
+    std::string code;   ///< empty when it failed
+    std::string errors; ///< one line
 };
 
 Compiled Compile( const Source& source );

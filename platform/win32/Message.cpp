@@ -2,6 +2,7 @@
 
 #include <platform/win32/Host.h>
 #include <platform/win32/Keyboard.h>
+#include <platform/win32/Window.h>
 
 namespace Win32
 {
@@ -87,7 +88,8 @@ LRESULT DefWindowProcW( HWND window, unsigned message, WPARAM, LPARAM )
     {
         RECT area;
         GetClientRect( window, &area );
-        const MSG size{ window, WM_SIZE, SIZE_RESTORED, MAKELPARAM( area.right, area.bottom ) };
+        const MSG size{ window, WM_SIZE, IsIconic( window ) ? SIZE_MINIMIZED : SIZE_RESTORED,
+            MAKELPARAM( area.right, area.bottom ) };
         DispatchMessageW( &size );
     }
     return 0;

@@ -135,6 +135,8 @@ private:
     BindingCounts readBindings( Reflection& reflection, UINT count, bool withConstants )
     {
         BindingCounts counts;
+        std::optional<D3D12_SHADER_INPUT_BIND_DESC>
+            constants; // each register space has a b0: the first counts
         for ( UINT index = 0; index < count; ++index )
         {
             D3D12_SHADER_INPUT_BIND_DESC binding;
@@ -143,9 +145,12 @@ private:
             counts.registerSpace = binding.Space;
             if ( const auto counted = findCount( binding ) )
                 ++( counts.*counted );
-            if ( withConstants && binding.Type == D3D_SIT_CBUFFER && binding.BindPoint == 0 )
-                readConstants( *reflection.GetConstantBufferByName( binding.Name ) );
+            if ( withConstants && binding.Type == D3D_SIT_CBUFFER && binding.BindPoint == 0 &&
+                 ( !constants || binding.Space < constants->Space ) )
+                constants = binding;
         }
+        if ( constants )
+            readConstants( *reflection.GetConstantBufferByName( constants->Name ) );
         return counts;
     }
 

@@ -63,6 +63,17 @@ TEST( Hlsl, TellsOnlyWhatIsUsedAndGivesItRegisters )
         ElementsAre( "$Globals b0", "Named b1", "map t1", "state s0", "bones t2", "result u2" ) );
 }
 
+TEST( Hlsl, ATextureThatIsComparedAndSampledIsOne )
+{
+    const Shader shader = Read( R"(
+        Texture2D shadows; Texture2D map; SamplerComparisonState compare; SamplerState plain;
+        float4 main() : SV_Target
+        { return shadows.SampleCmp( compare, 0, 0 ) + shadows.Sample( plain, 0 ) + map.Sample( plain, 0 ); } )",
+        "ps_5_0" );
+    EXPECT_THAT( ListBindings( shader.functions[0] ),
+        ElementsAre( "shadows t0", "map t1", "compare s0", "plain s1" ) );
+}
+
 TEST( Hlsl, ListsInputsRowByRow )
 {
     const Shader shader = Read( R"(
@@ -95,6 +106,7 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
                 { return files.contains( name ) ? std::optional( files.at( name ) ) : std::nullopt; } } );
             EXPECT_EQ( compiled.code, "" );
             EXPECT_THAT( compiled.errors, HasSubstr( error ) );
+            EXPECT_THAT( compiled.errors, testing::Not( HasSubstr( "\n" ) ) );
         }
 }
 

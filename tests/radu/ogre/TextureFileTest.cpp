@@ -158,6 +158,38 @@ TEST_F( TextureFile, GivesPicturesTheirSmallerLevels )
     EXPECT_EQ( Read( "line.png" ).levels, 1u );
 }
 
+TEST_F( TextureFile, TakesPicturesWholeOrNotAtAll )
+{
+    for ( const std::string kind : { "png", "jpg", "tga", "bmp", "exr" } )
+    {
+        Ogre::Image image( kind == "exr" ? Ogre::PF_FLOAT32_RGB : Ogre::PF_BYTE_RGB, 33, 70 );
+        for ( std::uint32_t pixel = 0; pixel < 33 * 70; ++pixel )
+            image.setColourAt( Ogre::ColourValue( float( pixel % 7 ) / 7, 0, 0 ), pixel % 33, pixel / 33, 0 );
+        const std::string name = "a." + kind;
+        const std::string whole = files[name] = image.encode( kind )->getAsString();
+        EXPECT_EQ( Read( name ).width, 33u ) << name;
+        for ( const std::size_t percent : { 1, 10, 50, 90 } )
+        {
+            files[name] = whole.substr( 0, whole.size() * percent / 100 );
+            EXPECT_TRUE( IsMadeInCode( Read( name ) ) ) << name << ' ' << percent;
+            EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( name ) ) );
+        }
+    }
+
+    // Three texels wide, and packed in runs.
+    using namespace std::string_literals;
+    files = { { "runs.TGA", "\0\0\12\0\0\0\0\0\0\0\0\0\3\0\2\0\30\0\202abc\200def\1ghijkl"s },
+        { "runs.psd", "8BPS\0\1\0\0\0\0\0\0\0\3\0\0\0\1\0\0\0\3\0\10\0\3"s + std::string( 12, '\0' ) +
+                          "\0\1\0\2\0\2\0\2\376r\376g\376b"s } };
+    for ( auto& [name, bytes] : files )
+    {
+        EXPECT_EQ( Read( name ).width, 3u ) << name;
+        bytes.pop_back();
+        EXPECT_TRUE( IsMadeInCode( Read( name ) ) ) << name;
+        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "it is cut off" ) ) );
+    }
+}
+
 TEST_F( TextureFile, MakesCubesOfSixPictures )
 {
     int face = 0;

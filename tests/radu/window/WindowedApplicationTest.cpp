@@ -90,6 +90,8 @@ TEST_P( WindowedApplicationTest, TakesTheChosenCardAndFollowsTheWindowsSize )
                 EXPECT_EQ( program.GetRenderWindow().getWidth(), 74u );
                 EXPECT_EQ( program.GetDesc().m_displaySize.width, 74 );
                 EXPECT_FALSE( program.GetRenderWindow().isVisible() );
+                program.GetRenderWindow().resize( 50, 30, false, false );
+                EXPECT_EQ( program.GetRenderWindow().getWidth(), 50u );
                 program.GetRenderWindow().setSize( 20, 20 ); // whose message comes after the last frame
             } } );
 }

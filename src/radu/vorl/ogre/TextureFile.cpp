@@ -3,6 +3,7 @@
 #include <bit>
 
 #include <vorl/ogre/DdsFile.h>
+#include <vorl/ogre/PictureFile.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -39,6 +40,7 @@ TextureLevels DecodePicture( const std::string& name, std::string& bytes, bool w
         codec = name.substr( std::min( FindExtension( name ) + 1, name.size() ) );
     if ( codec.empty() || bytes.empty() )
         throw std::runtime_error( "it is no picture" );
+    CheckPictureFile( codec, bytes );
     Ogre::Image image;
     image.load( stream, codec );
 

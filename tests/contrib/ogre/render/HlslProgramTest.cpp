@@ -90,14 +90,15 @@ TEST_P( HlslProgramTest, KeepsTheConstantsAtB0AndWhatIsBoundAlsoAfterAReload )
         struct Lamp { float3 colour; int kind; };
         cbuffer Aside : register( b1 ) { float4 other; };
         cbuffer Own : register( b0 ) { float3 _tint; uint count; Lamp lamp; row_major float3x4 bones[BONES]; };
+        cbuffer Elsewhere : register( b0, space1 ) { float4 far; };
         Texture2D map : register( t0 ); Buffer<float4> list : register( t1 ); SamplerState filter;
         float4 main() : SV_Target
-        { return other + _tint.x * count + lamp.kind + bones[1][0] + map.Sample( filter, 0 ) + list[0]; })",
+        { return other + far + _tint.x * count + lamp.kind + bones[1][0] + map.Sample( filter, 0 ) + list[0]; })",
         { { "preprocessor_defines", "BONES=2" } } );
     for ( int round = 0; round < 2; ++round, program->reload() )
     {
         ASSERT_TRUE( program->getCode() );
-        EXPECT_EQ( program->getCode()->bindings, ( BindingCounts{ 2, 1, 1, 1 } ) );
+        EXPECT_EQ( program->getCode()->bindings, ( BindingCounts{ 3, 1, 1, 1 } ) );
         EXPECT_EQ( program->getConstantBufferSize(), 128u );
         std::vector<std::tuple<String, unsigned, unsigned, bool, bool>> found;
         for ( const Vorl::ShaderConstant& constant : program->getConstantLayout()->GetConstants() )
@@ -175,6 +176,18 @@ TEST_P( HlslProgramTest, FindsIncludesAndReportsWhatDoesNotCompile )
     misspelt->setSource( cPlain );
     misspelt->reload();
     EXPECT_TRUE( misspelt->isSupported() && misspelt->getCode() );
+}
+
+TEST_P( HlslProgramTest, TakesMarkedFilesAndThoseThatWantToBeIncludedOnce )
+{
+    const String mark = "\xEF\xBB\xBF";
+    Mount( { { "light/lamp.hlsl", mark + "#pragma once\r\nfloat lamp() { return 1; }\r\n" },
+        { "light/all.hlsl", "#include \"lamp.hlsl\"\n" } } );
+    // Only the newer compiler looks beside an included file.
+    const String again = GetParam() ? "light/all.hlsl" : "../../light/lamp.hlsl";
+    EXPECT_TRUE( LoadPixelProgram( mark + "#include \"light/lamp.hlsl\"\n#include \"" + again +
+                                   "\"\nfloat4 main() : SV_Target { return lamp(); }" )
+                     ->getCode() );
 }
 
 INSTANTIATE_TEST_SUITE_P( Compilers, HlslProgramTest, Bool() );
