@@ -1,29 +1,74 @@
 #include <vorl/world/RunInParallel.h>
 
+#include <thread>
+
+#include <thread>
+
 #include <vorl/concurrent/ParallelFor.h>
 #include <vorl/entity/ComponentAccessChecker.h>
 
 namespace Vorl
 {
+namespace
+{
+
+/// The numbers of one call. Whoever comes when all are taken touches nothing else, so the caller waits only for those
+/// that are being worked on, and never for a worker to wake up.
+class Loop
+{
+public:
+    Loop( std::size_t count, const std::function<void( std::size_t )>& function )
+        : m_function( function )
+        , m_count( count )
+    {
+    }
+
+    void Work()
+    {
+        const auto own = ComponentAccessChecker::GetThreadRights();
+        std::size_t done = 0;
+        for ( std::size_t index = m_next++; index < m_count; index = m_next++, ++done )
+        {
+            ComponentAccessChecker::SetThreadRights( m_rights );
+            GetInlineExecutor().submit( [&] { m_function( index ); } ); // which reports what it throws
+        }
+        ComponentAccessChecker::SetThreadRights( own );
+        if ( done != 0 && ( m_done += done ) == m_count )
+            m_done.notify_one();
+    }
+
+    void Wait() const
+    {
+        // The last ones mostly end sooner than a sleeper would be up again.
+        const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds( 50 );
+        while ( m_done != m_count && std::chrono::steady_clock::now() < end )
+            std::this_thread::yield();
+        for ( std::size_t done = m_done; done != m_count; done = m_done )
+            m_done.wait( done );
+    }
+
+private:
+    const std::function<void( std::size_t )>& m_function;
+    const std::size_t m_count;
+    const ComponentAccessChecker::Rights m_rights = ComponentAccessChecker::GetThreadRights();
+    std::atomic<std::size_t> m_next = 0;
+    std::atomic<std::size_t> m_done = 0;
+};
+
+} // namespace
 
 void RunInParallel( std::size_t count, const std::function<void( std::size_t )>& function, int maxWorkers )
 {
-    const auto rights = ComponentAccessChecker::GetThreadRights();
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&]( int /*task*/ )
-    {
-        const auto own = ComponentAccessChecker::GetThreadRights();
-        ComponentAccessChecker::SetThreadRights( rights );
-        for ( std::size_t index = next++; index < count; index = next++ )
-            GetInlineExecutor().submit( [&] { function( index ); } ); // which reports what it throws
-        ComponentAccessChecker::SetThreadRights( own );
-    };
-    const int taskCount =
+    const int threadCount =
         std::min( int( Detail::GetParallelTaskCount( std::int64_t( count ) ) ), maxWorkers );
-    if ( taskCount > 1 )
-        parallel_for( 0, taskCount, work, GetDefaultTaskExecutor() );
-    else
-        work( 0 );
+    if ( threadCount <= 1 )
+        return Loop( count, function ).Work();
+
+    const auto loop = std::make_shared<Loop>( count, function );
+    for ( int helper = 1; helper < threadCount; ++helper )
+        GetDefaultTaskExecutor().submit( [loop] { loop->Work(); } );
+    loop->Work();
+    loop->Wait();
 }
 
 } // namespace Vorl
