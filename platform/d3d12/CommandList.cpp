@@ -19,6 +19,19 @@ Gpu::ResourceId GetId( ID3D12Resource* resource )
     return resource ? Resource::Get( resource ).id : 0;
 }
 
+/// The software GPU keeps one state for a resource. Where there is a stencil it is that of the depth, and the stencil
+/// stays writable.
+bool ChangesKeptState( const D3D12_RESOURCE_TRANSITION_BARRIER& transition )
+{
+    if ( !transition.pResource )
+        return true; // complained of when it runs
+    const Gpu::Resource& resource = Resource::Get( transition.pResource );
+    if ( transition.Subresource != D3D12_RESOURCE_BARRIER_ALL_SUBRESOURCES )
+        return transition.Subresource == 0 && resource.subresources.size() == 1;
+    const DXGI_FORMAT format = resource.description.format;
+    return format != DXGI_FORMAT_R24G8_TYPELESS && format != DXGI_FORMAT_R32G8X24_TYPELESS;
+}
+
 UINT64 GetIndexSize( DXGI_FORMAT format )
 {
     return format == DXGI_FORMAT_R32_UINT ? 4 : 2;
@@ -133,11 +146,11 @@ void CommandList::ResourceBarrier( UINT count, const D3D12_RESOURCE_BARRIER* bar
         if ( barrier.Type == D3D12_RESOURCE_BARRIER_TYPE_UAV )
             Add( OrderWrites{ GetId( barrier.UAV.pResource ) } );
         else if ( barrier.Type == D3D12_RESOURCE_BARRIER_TYPE_TRANSITION &&
-                  barrier.Transition.Subresource == D3D12_RESOURCE_BARRIER_ALL_SUBRESOURCES )
+                  ChangesKeptState( barrier.Transition ) )
             Add( Transition{ GetId( barrier.Transition.pResource ), UINT( barrier.Transition.StateBefore ),
                 UINT( barrier.Transition.StateAfter ) } );
         else
-            Refuse( "A barrier for aliasing or for one subresource" );
+            Refuse( "A barrier for aliasing, for one subresource of several or for a stencil" );
 }
 
 void CommandList::CopyBufferRegion(

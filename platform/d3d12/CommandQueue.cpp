@@ -48,14 +48,15 @@ HRESULT CommandQueue::QueryInterface( REFIID iid, void** object )
 
 void CommandQueue::ExecuteCommandLists( UINT count, ID3D12CommandList* const* lists )
 {
-    std::vector<std::shared_ptr<Gpu::CommandList>> submission;
+    const std::lock_guard lock( m_submissionMutex );
+    m_submission.clear();
     for ( ID3D12CommandList* list : std::span( lists, count ) )
     {
-        submission.push_back( static_cast<CommandList*>( list )->GetClosedList() );
-        if ( !submission.back() || list->GetType() != m_description.Type )
+        m_submission.push_back( static_cast<CommandList*>( list )->GetClosedList() );
+        if ( !m_submission.back() || list->GetType() != m_description.Type )
             return m_parent.gpu.Complain( "ExecuteCommandLists: a list is open, or not of the queue's type" );
     }
-    m_queue.Submit( submission );
+    m_queue.Submit( m_submission );
 }
 
 HRESULT CommandQueue::Signal( ID3D12Fence* fence, UINT64 value )

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include <platform/d3d12/Refusals.h>
 
 namespace D3D12
@@ -44,6 +46,8 @@ public:
 private:
     const D3D12_COMMAND_QUEUE_DESC m_description;
     Gpu::Queue m_queue;
+    std::mutex m_submissionMutex;
+    std::vector<std::shared_ptr<Gpu::CommandList>> m_submission; ///< kept for its memory
 };
 
 } // namespace D3D12

@@ -80,18 +80,11 @@ void D3D12AccelerationStructure::updateGeometry( const VertexData& vertexData, c
 void D3D12AccelerationStructure::fitGeometry(
     D3D12Gpu& gpu, const VertexData& vertexData, const IndexData* indexData )
 {
-    const VertexElement* position = vertexData.vertexDeclaration->findElementBySemantic( VES_POSITION );
-    if ( !position || ( position->getType() != VET_FLOAT3 && position->getType() != VET_FLOAT4 ) )
-        VORL_ABORT( "vertexElement->getType() == VET_FLOAT3 || vertexElement->getType() == VET_FLOAT4" );
-    if ( position->getOffset() != 0 )
+    const BottomLevelGeometry geometry = describeGeometry( this, vertexData, indexData );
+    if ( geometry.byteOffset != 0 )
         VORL_ABORT( "vertexElement->getOffset() == 0" );
 
-    const D3D12_RAYTRACING_GEOMETRY_DESC triangles = describeTriangles(
-        { .vertexBuffer = vertexData.vertexBufferBinding->getBuffer( position->getSource() ).get(),
-            .stride = vertexData.vertexDeclaration->getVertexSize( position->getSource() ),
-            .vertexCount = UINT( vertexData.vertexCount ),
-            .firstVertex = vertexData.vertexStart,
-            .indexData = indexData } );
+    const D3D12_RAYTRACING_GEOMETRY_DESC triangles = describeTriangles( geometry );
     m_resultSize = m_scratchSize = 0;
     measure( gpu, describeInputs( triangles, cFastBuild ) );
     measure( gpu, describeInputs( triangles, cUpdatable ) );

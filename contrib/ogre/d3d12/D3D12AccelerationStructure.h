@@ -7,7 +7,9 @@ namespace Ogre
 {
 
 /// Where one acceleration structure and its scratch area lie, and how it is built.
-class D3D12AccelerationStructure final : public AccelerationStructure
+class D3D12AccelerationStructure final
+    : public AccelerationStructure
+    , public std::enable_shared_from_this<D3D12AccelerationStructure>
 {
 public:
     struct Place
@@ -40,6 +42,13 @@ public:
         const D3D12_RAYTRACING_GEOMETRY_DESC& geometry );
     D3D12_BUILD_RAYTRACING_ACCELERATION_STRUCTURE_DESC describeBuild(
         D3D12_GPU_VIRTUAL_ADDRESS instances, UINT count ) const;
+
+    /// For a build that was recorded and never ran.
+    void forgetBuild()
+    {
+        m_built = false;
+        m_needsBuild = true;
+    }
 
     static D3D12_RAYTRACING_GEOMETRY_DESC describeTriangles( const BottomLevelGeometry& geometry );
 

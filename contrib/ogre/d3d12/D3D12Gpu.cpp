@@ -29,9 +29,9 @@ D3D12ResourcePtr D3D12Gpu::createResource( D3D12_HEAP_TYPE heap, const D3D12_RES
     using enum D3D12Resource::Kind;
     const bool fixed =
         heap != D3D12_HEAP_TYPE_DEFAULT || state == D3D12_RESOURCE_STATE_RAYTRACING_ACCELERATION_STRUCTURE;
-    const D3D12Resource::Kind kind = fixed                                                      ? Fixed
-                                     : description.Dimension == D3D12_RESOURCE_DIMENSION_BUFFER ? Buffer
-                                                                                                : Texture;
+    const bool buffer = description.Dimension == D3D12_RESOURCE_DIMENSION_BUFFER;
+    const bool depth = description.Flags & D3D12_RESOURCE_FLAG_ALLOW_DEPTH_STENCIL;
+    const D3D12Resource::Kind kind = fixed ? Fixed : buffer ? Buffer : depth ? Depth : Texture;
     return adoptResource(
         createCommittedResource( m_device.get(), heap, description, state, name, clearValue ), kind, state );
 }

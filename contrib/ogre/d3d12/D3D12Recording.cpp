@@ -1,5 +1,6 @@
 #include <contrib/ogre/d3d12/D3D12Recording.h>
 
+#include <contrib/ogre/d3d12/D3D12AccelerationStructure.h>
 #include <platform/com/WideText.h>
 #include <vorl/perf/ProfilerScope.h>
 
@@ -31,6 +32,7 @@ D3D12Recording::D3D12Recording(
 
 D3D12Recording::~D3D12Recording()
 {
+    drop();
     wait();
 }
 
@@ -40,13 +42,27 @@ void D3D12Recording::begin()
     Frame& frame = m_frames[m_frameIndex];
     if ( m_open )
         close();
-    m_states.clear();
+    drop();
     m_queue.waitForFence( frame.fenceValue );
     checkHResult( frame.allocator->Reset() );
     checkHResult( frame.list->Reset( frame.allocator.Get(), nullptr ) );
     m_list = frame.list.Get();
     m_open = true;
     useHeap( 0 );
+}
+
+void D3D12Recording::noteBuild( D3D12AccelerationStructure& structure )
+{
+    m_builds.push_back( structure.weak_from_this() );
+}
+
+void D3D12Recording::drop()
+{
+    for ( const auto& build : m_builds )
+        if ( const auto structure = build.lock() )
+            structure->forgetBuild();
+    m_builds.clear();
+    m_states.clear();
 }
 
 void D3D12Recording::addHeap( Frame& frame )
@@ -114,6 +130,7 @@ void D3D12Recording::finishSubmission( UINT64 fenceValue )
             entry.resource->state = D3D12_RESOURCE_STATE_COMMON;
     }
     m_states.clear();
+    m_builds.clear();
     m_lastFenceValue = m_frames[m_frameIndex].fenceValue = fenceValue;
     m_frameIndex ^= 1;
 }

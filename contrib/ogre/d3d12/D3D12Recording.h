@@ -10,6 +10,8 @@
 namespace Ogre
 {
 
+class D3D12AccelerationStructure;
+
 /// A command list of the render queue with all that goes with it: the states and resources that it uses, and the
 /// descriptor tables that its shaders see. It has two sets of memory, so that one is recorded while the card reads
 /// the other. One thread uses it at a time:
@@ -59,6 +61,9 @@ public:
             { m_list->ResourceBarrier( UINT( barriers.size() ), barriers.data() ); } );
     }
 
+    /// Should the recording never reach the card, the structure asks for its build again.
+    void noteBuild( D3D12AccelerationStructure& structure );
+
     /// Sees that the heap has room for so many descriptors. True when that took a further one: all tables that were
     /// set or written are void then.
     bool reserveDescriptors( UINT count )
@@ -86,6 +91,8 @@ private:
     void addHeap( Frame& frame );
     void useHeap( std::size_t index );
     void close();
+    /// Lets go of what was recorded and will not be submitted.
+    void drop();
     /// Adds the list, after its prelude when it needs one.
     void addTo( Vorl::Vector<ID3D12CommandList*>& submission );
     void finishSubmission( UINT64 fenceValue );
@@ -102,6 +109,7 @@ private:
     ID3D12GraphicsCommandList* m_list = nullptr;
     D3D12StateTracker m_states;
     D3D12StateTracker::Barriers m_preludeBarriers;
+    Vorl::Vector<std::weak_ptr<D3D12AccelerationStructure>> m_builds;
 
     std::size_t m_heapIndex = 0;
     D3D12DescriptorHeaps::Range m_heapStart{};

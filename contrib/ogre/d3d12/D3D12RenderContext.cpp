@@ -12,7 +12,6 @@ namespace Ogre
 namespace
 {
 
-constexpr int cResetPriority = 1;
 constexpr UINT64 cEventColour = 0xFF00FF00;
 
 } // namespace
@@ -20,36 +19,50 @@ constexpr UINT64 cEventColour = 0xFF00FF00;
 /// Opens the next recording on whichever thread gets to it first, so that nobody waits for a task that has not begun.
 struct D3D12RenderContext::Reset
 {
-    void run( D3D12Recording* recording )
+    /// Shared with the task, which may outlive the context.
+    struct Order
     {
-        const std::lock_guard lock( mutex );
-        if ( !done && recording )
-            recording->begin();
-        done = true;
-    }
+        void set( D3D12Recording* next )
+        {
+            const std::lock_guard lock( mutex );
+            recording = next;
+        }
 
-    std::mutex mutex;
-    bool done = false;
+        void carryOut()
+        {
+            const std::lock_guard lock( mutex );
+            if ( recording )
+                std::exchange( recording, nullptr )->begin();
+        }
+
+        std::mutex mutex;
+        D3D12Recording* recording = nullptr;
+    };
+
+    const std::shared_ptr<Order> order = std::make_shared<Order>();
+    const Vorl::Executor::work task{
+        [order = order] { order->carryOut(); } }; ///< its copies allocate nothing
+    bool pending = false;                         ///< from recycleContext to startContext
 };
 
 D3D12RenderContext::D3D12RenderContext( D3D12Gpu& gpu, const String& name )
     : m_gpu( gpu )
     , m_recording( gpu.getD3D12Device(), gpu.getRenderQueue(), gpu.getDescriptorHeaps(), name )
+    , m_reset( std::make_unique<Reset>() )
 {
 }
 
 D3D12RenderContext::~D3D12RenderContext()
 {
-    if ( m_reset )
-        m_reset->run( nullptr );
+    m_reset->order->set( nullptr );
 }
 
 void D3D12RenderContext::startContext()
 {
-    if ( const auto reset = std::move( m_reset ) )
+    if ( std::exchange( m_reset->pending, false ) )
     {
         const Vorl::ProfilerScope zone( "WaitFrame" );
-        reset->run( &m_recording );
+        m_reset->order->carryOut();
     }
     else
         m_recording.begin();
@@ -67,11 +80,11 @@ void D3D12RenderContext::submitContext()
 void D3D12RenderContext::recycleContext()
 {
     // No worker is made to wait for the card: that is left to startContext.
-    if ( m_reset || m_recording.isOpen() || !m_recording.canBeginAtOnce() )
+    if ( m_reset->pending || m_recording.isOpen() || !m_recording.canBeginAtOnce() )
         return;
-    m_reset = std::make_shared<Reset>();
-    Vorl::RunTaskAsync(
-        cResetPriority, [reset = m_reset, recording = &m_recording] { reset->run( recording ); } );
+    m_reset->pending = true;
+    m_reset->order->set( &m_recording );
+    Vorl::GetTaskExecutor( Vorl::PRIORITY_LOW ).submit( Vorl::Executor::work( m_reset->task ) );
 }
 
 void D3D12RenderContext::beginEvent( const char* name )

@@ -110,11 +110,6 @@ private:
         bool operator==( const Held& ) const = default;
     };
 
-    struct Unit : Held
-    {
-        bool depth = false;
-    };
-
     struct Attachment : Held
     {
         UINT subresource = 0;
@@ -146,7 +141,7 @@ private:
     struct Bound
     {
         const D3D12PipelineState* state = nullptr;
-        std::array<Unit, cTextureUnits> units;
+        std::array<Held, cTextureUnits> units;
         bool texturesDirty = true;
         bool samplersDirty = true;
         std::array<Held, D3D12PipelineState::cMaxInputSlots> vertexBuffers;
@@ -176,6 +171,14 @@ private:
             getStates().require( held.use, state );
     }
 
+    /// For programs to read; a depth buffer has its own state for that.
+    void requireTexture( const Held& texture, D3D12_RESOURCE_STATES state )
+    {
+        if ( texture.resource )
+            getStates().require(
+                texture.use, texture.resource->getKind() == D3D12Resource::Kind::Depth ? cDepthRead : state );
+    }
+
     void requireTarget( DrawTarget& target, D3D12_RESOURCE_STATES state );
     static const D3D12Surface* findSurface( const TextureDrawTarget* target );
     static std::span<HardwareUnorderedAccessBuffer* const> getBuffers( const DrawTarget& target );
@@ -183,7 +186,7 @@ private:
 
     bool checkPipeline( PipelineState::Type type ) const;
     /// Holds the texture, and answers its view; the null view where there is none.
-    D3D12_CPU_DESCRIPTOR_HANDLE holdTexture( const TexturePtr& texture, Unit& unit );
+    D3D12_CPU_DESCRIPTOR_HANDLE holdTexture( const TexturePtr& texture, Held& unit );
     void reserveDescriptors( UINT count );
     /// The views of the surfaces, filled up to `count` with null views. The caller has made room.
     D3D12_GPU_DESCRIPTOR_HANDLE makeUnorderedTable( DrawTarget& target, UINT count, bool mayOverlap );
@@ -202,7 +205,7 @@ private:
 
     D3D12Gpu& m_gpu;
     D3D12Recording m_recording;
-    std::shared_ptr<Reset> m_reset; ///< from recycleContext to startContext
+    const std::unique_ptr<Reset> m_reset;
     Bound m_bound;
     Descriptors m_textureDescriptors;
     Vorl::Vector<D3D12Resource*> m_targetBuffers; ///< of the multiple target that is set

@@ -59,13 +59,13 @@ void D3D12RenderContext::setStencilReference( std::uint32_t value )
         getList().OMSetStencilRef( value );
 }
 
-D3D12_CPU_DESCRIPTOR_HANDLE D3D12RenderContext::holdTexture( const TexturePtr& texture, Unit& unit )
+D3D12_CPU_DESCRIPTOR_HANDLE D3D12RenderContext::holdTexture( const TexturePtr& texture, Held& unit )
 {
     const auto* ours = static_cast<const D3D12Texture*>( texture.get() );
     D3D12Resource* const resource = ours ? ours->getResource() : nullptr;
     if ( resource )
     {
-        unit = { hold( *resource ), ours->isDepth() };
+        unit = hold( *resource );
         return ours->getShaderResourceView();
     }
     if ( texture )
@@ -87,8 +87,8 @@ void D3D12RenderContext::setTexture( std::uint8_t unit, Stage, const TexturePtr&
 
 void D3D12RenderContext::requireTextures()
 {
-    for ( const Unit& unit : std::span( m_bound.units ).first( m_bound.state->textureCount ) )
-        require( unit, unit.depth ? cDepthRead : m_bound.state->textureState );
+    for ( const Held& unit : std::span( m_bound.units ).first( m_bound.state->textureCount ) )
+        requireTexture( unit, m_bound.state->textureState );
 }
 
 void D3D12RenderContext::reserveDescriptors( UINT count )

@@ -52,7 +52,8 @@ D3D12_GPU_VIRTUAL_ADDRESS D3D12RenderContext::read( D3D12Resource& buffer, D3D12
 void D3D12RenderContext::buildTopLevelAccelerationStructure( AccelerationStructure* structure,
     HardwareUnorderedAccessBuffer* instances, std::size_t offset, std::uint32_t count )
 {
-    const auto& top = static_cast<const D3D12AccelerationStructure&>( *structure );
+    auto& top = static_cast<D3D12AccelerationStructure&>( *structure );
+    m_recording.noteBuild( top );
     const auto build =
         top.describeBuild( read( getD3D12Resource( *instances ), cBufferRead ) + offset, count );
     m_recording.require( *top.getScratch().memory, D3D12_RESOURCE_STATE_UNORDERED_ACCESS );
@@ -72,7 +73,8 @@ void D3D12RenderContext::buildBottomLevelAccelerationStructures(
 {
     for ( const BottomLevelGeometry& geometry : geometries )
     {
-        const auto& structure = static_cast<const D3D12AccelerationStructure&>( *geometry.structure );
+        auto& structure = static_cast<D3D12AccelerationStructure&>( *geometry.structure );
+        m_recording.noteBuild( structure );
         hold( *structure.getResult().memory );
         m_recording.require( *structure.getScratch().memory, D3D12_RESOURCE_STATE_UNORDERED_ACCESS, true );
         read( getD3D12Resource( *geometry.vertexBuffer ), cVerticesRead );
@@ -119,9 +121,9 @@ std::size_t D3D12RenderContext::writeTextureTable( void* destination, std::span<
     const std::size_t count = std::min( textures.size(), cTextureUnits );
     for ( std::size_t index = 0; index < count; ++index )
     {
-        Unit unit;
+        Held unit;
         views[index] = holdTexture( textures[index], unit );
-        require( unit, unit.depth ? cDepthRead : D3D12_RESOURCE_STATE_NON_PIXEL_SHADER_RESOURCE );
+        requireTexture( unit, D3D12_RESOURCE_STATE_NON_PIXEL_SHADER_RESOURCE );
     }
     beginRecordTable();
     return writeArgument( destination, m_recording.allocateDescriptorTable( { views.data(), count } ).ptr );

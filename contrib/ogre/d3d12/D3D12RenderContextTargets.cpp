@@ -89,6 +89,9 @@ void D3D12RenderContext::clear( std::uint32_t buffers )
         if ( resource && resource->get() )
             getList().DiscardResource( resource->get(), &region );
     };
+    if ( buffers & FBT_COLOUR ) // discarding is writing: it waits for those who still read or write them
+        for ( D3D12Resource* buffer : m_targetBuffers )
+            m_recording.require( *buffer, D3D12_RESOURCE_STATE_UNORDERED_ACCESS );
     prepareClearing( buffers );
     if ( buffers & FBT_COLOUR )
     {
@@ -127,7 +130,7 @@ void D3D12RenderContext::setScissorRect(
 
 void D3D12RenderContext::setShadingRateImage( const TexturePtr& texture )
 {
-    Unit image;
+    Held image;
     holdTexture( texture, image );
     require( m_bound.shadingRateImage = image, D3D12_RESOURCE_STATE_SHADING_RATE_SOURCE );
     m_recording.flushBarriers();

@@ -7,6 +7,22 @@
 
 namespace Ogre
 {
+namespace
+{
+
+bool holdsEmptiedResource( D3D12Recording* recording )
+{
+    return std::ranges::any_of(
+        recording->getStates().getEntries(), []( const auto& entry ) { return !entry.resource->get(); } );
+}
+
+bool holdsBackBuffer( D3D12Recording* recording )
+{
+    return std::ranges::any_of( recording->getStates().getEntries(),
+        []( const auto& entry ) { return entry.resource->getKind() == D3D12Resource::Kind::BackBuffer; } );
+}
+
+} // namespace
 
 D3D12RenderQueue::D3D12RenderQueue(
     ID3D12Device& device, const D3D12DescriptorHeaps& heaps, D3D12ResidencyManager& residency )
@@ -19,29 +35,41 @@ D3D12RenderQueue::D3D12RenderQueue(
 void D3D12RenderQueue::submit( std::span<D3D12Recording* const> recordings )
 {
     const std::lock_guard lock( m_submissionMutex );
-    m_lists.clear();
-    m_used.clear();
-    for ( D3D12Recording* recording : recordings )
-    {
+    m_recordings.assign( recordings.begin(), recordings.end() );
+    for ( D3D12Recording* recording : m_recordings )
         recording->close();
+    if ( std::ranges::any_of( m_recordings, holdsEmptiedResource ) )
+        leaveOutWindows();
+
+    m_used.clear();
+    for ( D3D12Recording* recording : m_recordings )
         for ( const D3D12StateTracker::Entry& entry : recording->getStates().getEntries() )
             m_used.push_back( entry.resource.get() );
-    }
+    m_residency.updateResourceResidency(
+        { m_used.data(), m_used.size() }, getNextFenceValue(), pollCurrentFenceValue() );
 
-    // A swap chain cannot change its size while its buffers live, so what was recorded for them has nowhere to go.
-    if ( std::ranges::all_of( m_used, &D3D12Resource::get ) )
-    {
-        m_residency.updateResourceResidency(
-            { m_used.data(), m_used.size() }, getNextFenceValue(), pollCurrentFenceValue() );
-        for ( D3D12Recording* recording : recordings )
-            recording->addTo( m_lists );
-    }
-    else
-        Vorl::LogWithLocation( "A frame is left out: its window changed while it was recorded" );
-
+    m_lists.clear();
+    for ( D3D12Recording* recording : m_recordings )
+        recording->addTo( m_lists );
     const UINT64 fenceValue = executeCommandLists( { m_lists.data(), m_lists.size() } );
-    for ( D3D12Recording* recording : recordings )
+    for ( D3D12Recording* recording : m_recordings )
         recording->finishSubmission( fenceValue );
+}
+
+void D3D12RenderQueue::leaveOutWindows()
+{
+    Vorl::LogWithLocation( "A window's frame is left out: the window changed while it was recorded" );
+    bool buildsAreLost = false; // and what follows may trace rays through them
+    auto kept = m_recordings.begin();
+    for ( D3D12Recording* recording : m_recordings )
+        if ( buildsAreLost || holdsBackBuffer( recording ) )
+        {
+            buildsAreLost |= !recording->m_builds.empty();
+            recording->drop();
+        }
+        else
+            *kept++ = recording;
+    m_recordings.erase( kept, m_recordings.end() );
 }
 
 void D3D12RenderQueue::run( const std::function<void( D3D12Recording& )>& record )

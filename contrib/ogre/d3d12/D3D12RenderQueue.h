@@ -25,9 +25,14 @@ public:
     D3D12GpuAlloc readBack( D3D12Resource& texture, UINT subresource, UINT& rowPitch );
 
 private:
+    /// A swap chain cannot change its size while its buffers live, so what was recorded for them has nowhere to go.
+    /// The other recordings still run.
+    void leaveOutWindows();
+
     D3D12ResidencyManager& m_residency;
 
     std::mutex m_submissionMutex; ///< guards the states of all resources too
+    Vorl::Vector<D3D12Recording*> m_recordings;
     Vorl::Vector<ID3D12CommandList*> m_lists;
     Vorl::Vector<D3D12Resource*> m_used;
 

@@ -73,7 +73,7 @@ void D3D12RenderWindow::resizeSwapChainBuffers()
         ComPtr<ID3D12Resource> picture;
         checkHResult( m_swapChain->GetBuffer( index++, IID_PPV_ARGS( &picture ) ) );
         buffer.resource =
-            m_gpu.adoptResource( picture, D3D12Resource::Kind::Texture, D3D12_RESOURCE_STATE_PRESENT );
+            m_gpu.adoptResource( picture, D3D12Resource::Kind::BackBuffer, D3D12_RESOURCE_STATE_PRESENT );
         buffer.surface = {
             buffer.resource.get(), buffer.resource->allocateView( D3D12_DESCRIPTOR_HEAP_TYPE_RTV ) };
         m_gpu.getD3D12Device().CreateRenderTargetView(

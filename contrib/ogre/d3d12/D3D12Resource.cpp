@@ -12,7 +12,7 @@ D3D12Resource::D3D12Resource(
     , m_resource( std::move( resource ) )
     , m_kind( kind )
 {
-    if ( m_resource && kind != Kind::Texture )
+    if ( m_resource && ( kind == Kind::Buffer || kind == Kind::Fixed ) )
         m_address = m_resource->GetGPUVirtualAddress();
 }
 

@@ -21,9 +21,11 @@ public:
     /// What becomes of its state.
     enum class Kind
     {
-        Texture, ///< keeps it between submissions
-        Buffer,  ///< falls back to the common one after each submission
-        Fixed    ///< never changes it: upload memory and acceleration structures
+        Texture,    ///< keeps it between submissions
+        BackBuffer, ///< the same, but it is emptied when its window changes
+        Depth,      ///< the same for its depth; its stencil can always be written
+        Buffer,     ///< falls back to the common one after each submission
+        Fixed       ///< never changes it: upload memory and acceleration structures
     };
 
     D3D12Resource( D3D12Gpu* gpu, ComPtr<ID3D12Resource> resource, Kind kind, D3D12_RESOURCE_STATES state );

@@ -11,8 +11,12 @@ namespace
 D3D12_RESOURCE_BARRIER makeTransition(
     const D3D12Resource& resource, D3D12_RESOURCE_STATES before, D3D12_RESOURCE_STATES after )
 {
+    constexpr UINT cDepthPlane = 0;
+    const UINT part = resource.getKind() == D3D12Resource::Kind::Depth
+                          ? cDepthPlane
+                          : D3D12_RESOURCE_BARRIER_ALL_SUBRESOURCES;
     return { .Type = D3D12_RESOURCE_BARRIER_TYPE_TRANSITION,
-        .Transition = { resource.get(), D3D12_RESOURCE_BARRIER_ALL_SUBRESOURCES, before, after } };
+        .Transition = { resource.get(), part, before, after } };
 }
 
 } // namespace
@@ -91,8 +95,11 @@ bool D3D12StateTracker::collectBarriers()
 
 void D3D12StateTracker::prepareFor( const D3D12StateTracker& next )
 {
+    // Back buffers are left to the submission: whoever holds one is left out when its window changes.
+    using enum D3D12Resource::Kind;
     for ( const Entry& entry : next.m_entries )
-        if ( entry.first != cAnyState && entry.resource->getKind() != D3D12Resource::Kind::Fixed )
+        if ( const auto kind = entry.resource->getKind();
+             entry.first != cAnyState && kind != Fixed && kind != BackBuffer )
             require( hold( *entry.resource ), entry.first );
 }
 

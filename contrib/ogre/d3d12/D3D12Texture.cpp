@@ -32,6 +32,13 @@ D3D12Texture::~D3D12Texture()
     Release();
 }
 
+const HardwarePixelBufferSharedPtr& D3D12Texture::getBuffer( std::size_t face, std::size_t level )
+{
+    static const HardwarePixelBufferSharedPtr cNone;
+    const bool exists = !mSurfaceList.empty() && face < getNumFaces() && level < GetLayout().levels;
+    return exists ? BackendTexture::getBuffer( face, level ) : cNone;
+}
+
 std::uint32_t D3D12Texture::GetMaxLevels( const Vorl::TextureLayout& layout ) const
 {
     return IsRenderTarget() ? 1 : BackendTexture::GetMaxLevels( layout );

@@ -25,7 +25,8 @@ public:
 
     D3D12_CPU_DESCRIPTOR_HANDLE getShaderResourceView() const { return m_view; }
 
-    bool isDepth() const { return mFormat == PF_DEPTH; }
+    /// Null for a face or a level that it does not have.
+    const HardwarePixelBufferSharedPtr& getBuffer( std::size_t face = 0, std::size_t level = 0 ) override;
 
 private:
     void CreateResource( const Vorl::TextureLevels* pixels ) override;

@@ -110,6 +110,10 @@ struct BottomLevelGeometry
     const IndexData* indexData = nullptr;
 };
 
+/// Those of a part of a mesh. Positions that are not three or four floats end the program.
+BottomLevelGeometry describeGeometry(
+    AccelerationStructure* structure, const VertexData& vertexData, const IndexData* indexData );
+
 /// Where the shader records of a dispatch of rays lie, and how many rays there are.
 struct RayDispatchDesc
 {

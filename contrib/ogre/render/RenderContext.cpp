@@ -2,8 +2,6 @@
 
 #include <stdexcept>
 
-#include <vorl/report/Report.h>
-
 namespace Ogre
 {
 
@@ -85,13 +83,7 @@ void RenderContext::buildBottomLevelAccelerationStructures( std::span<const Bott
 void RenderContext::buildBottomLevelAccelerationStructure(
     AccelerationStructure* structure, const VertexData& vertexData, const IndexData* indexData )
 {
-    const VertexElement* position = vertexData.vertexDeclaration->findElementBySemantic( VES_POSITION );
-    if ( !position || ( position->getType() != VET_FLOAT3 && position->getType() != VET_FLOAT4 ) )
-        VORL_ABORT( "vertexElement->getType() == VET_FLOAT3 || vertexElement->getType() == VET_FLOAT4" );
-    const BottomLevelGeometry geometry{ structure,
-        vertexData.vertexBufferBinding->getBuffer( position->getSource() ).get(), position->getOffset(),
-        vertexData.vertexDeclaration->getVertexSize( position->getSource() ),
-        std::uint32_t( vertexData.vertexCount ), vertexData.vertexStart, indexData };
+    const BottomLevelGeometry geometry = describeGeometry( structure, vertexData, indexData );
     buildBottomLevelAccelerationStructures( { &geometry, 1 } );
 }
 

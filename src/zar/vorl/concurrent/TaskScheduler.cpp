@@ -7,11 +7,12 @@
 #include <mutex>
 #include <thread>
 
-#include <vorl/base/Array.h>
-#include <vorl/base/Deque.h>
+#include <boost/circular_buffer.hpp>
+
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/base/Vector.h>
 #include <vorl/config/ConfigVariable.h>
+#include <vorl/memory/StlAllocatorProxy.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -24,6 +25,10 @@ namespace
 ConfigVariable<int> g_threadCount( "task_scheduler_thread_count", 4, int( GetHardwareThreadCount() ) );
 
 thread_local bool t_isTaskThread = false;
+
+/// A ring, so that tasks that come and go allocate nothing.
+using TaskQueue = boost::circular_buffer<Executor::work, StlAllocatorProxy<Executor::work>>;
+constexpr std::size_t cFirstQueueCapacity = 64;
 
 /// Calls a function and reports what it throws.
 template<class Function>
@@ -119,7 +124,10 @@ private:
             return false;
         if ( m_workerCount == 0 )
             StartWorkers();
-        m_tasks[priority].push_back( std::move( task ) );
+        TaskQueue& tasks = m_tasks[priority];
+        if ( tasks.full() )
+            tasks.set_capacity( std::max( 2 * tasks.capacity(), cFirstQueueCapacity ) );
+        tasks.push_back( std::move( task ) );
         ++m_taskCount;
         WakeWorkers( lock );
         return true;
@@ -134,7 +142,7 @@ private:
     bool Take( Executor::work& task )
     {
         for ( int priority = PRIORITY_COUNT; priority-- > 0; )
-            if ( Deque<Executor::work>& tasks = m_tasks[priority]; !tasks.empty() )
+            if ( TaskQueue& tasks = m_tasks[priority]; !tasks.empty() )
             {
                 task = std::move( tasks.front() );
                 tasks.pop_front();
@@ -216,7 +224,7 @@ private:
     PriorityExecutor m_executors[PRIORITY_COUNT];
     std::mutex m_mutex; ///< guards what follows, apart from m_threads
     std::condition_variable m_wake;
-    Array<Deque<Executor::work>, PRIORITY_COUNT> m_tasks;
+    TaskQueue m_tasks[PRIORITY_COUNT];
     std::atomic<int> m_taskCount = 0; ///< changed under the lock, as m_open
     int m_workerCount = 0;
     int m_sleeperCount = 0;

@@ -2,6 +2,12 @@
 
 #include <contrib/ogre/d3d12/D3D12RenderSystem.h>
 #include <support/RenderRig.h>
+#include <vorl/concurrent/Executor.h>
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" int __sanitizer_install_malloc_and_free_hooks(
+    void ( *allocated )( const volatile void*, std::size_t ), void ( *freed )( const volatile void* ) );
+#endif
 
 using namespace Ogre;
 using testing::ElementsAre;
@@ -150,6 +156,148 @@ TEST_F( D3D12Contexts, AWindowChangesItsSizeUnderARecording )
     EXPECT_THAT( [&] { context->prepareRenderTargetWrite( window ); },
         ThrowsMessage<AbortReported>( "RTT_WINDOW not supported for Compute Dispatch" ) );
 }
+
+TEST_F( D3D12Contexts, AWindowThatChangesTakesOnlyItsOwnRecordingsAlong )
+{
+    DrawWindow* window = OpenWindow( 8, 8 );
+    const PipelineStateDesc desc = Describe( cFragmentSource, cPlainVertexSource );
+    const auto before = backend->createRenderContext( "before" ),
+               after = backend->createRenderContext( "after" );
+    const std::vector<RenderContext*> order{ before.get(), context.get(), after.get() };
+    Gpu::Recorder recorder;
+    for ( RenderContext* each : order )
+    {
+        each->startContext();
+        Set( *each, desc, each == context.get() ? window : nullptr );
+        each->render( triangle->operation );
+    }
+    context->restoreRenderTarget( window );
+    before->prepareDependentContext( context.get() );
+    context->prepareDependentContext( after.get() );
+    window->setSize( 4, 4 );
+    backend->executeContext( order );
+    window->swapBuffers( 0 );
+
+    std::vector<std::string> targets;
+    for ( const Gpu::Work& work : recorder.Take() )
+        if ( work.kind == Gpu::Work::Draw )
+            targets.push_back( work.targets.at( 0 ).resource );
+    EXPECT_THAT( targets, ElementsAre( "picture", "picture" ) );
+}
+
+TEST_F( D3D12Contexts, ABuildThatNeverRanIsAskedForAgainAndIsNoUpdate )
+{
+    DrawWindow* window = OpenWindow( 8, 8 );
+    RenderBufferManager& buffers = backend->getBufferManager();
+    const auto result = buffers.createUnorderedAccessBuffer( 256, HBU_STATIC_ACCELERATION_STRUCTURE );
+    const auto scratch = buffers.createUnorderedAccessBuffer( 256, HBU_STATIC_UNORDERED_ACCESS );
+    const auto bottom =
+        backend->getAccelerationStructureManager().createBottomLevel( result.get(), 0, scratch.get(), 0 );
+    const auto build = [&]( RenderContext& context )
+    {
+        EXPECT_TRUE( bottom->needsBuild() );
+        bottom->setNeedsBuild( false );
+        context.buildBottomLevelAccelerationStructure( bottom.get(), triangle->vertexData, nullptr );
+    };
+
+    // It goes with a window's frame, and so does the update that counts on it.
+    const auto next = backend->createRenderContext( "next" );
+    context->startContext();
+    build( *context );
+    context->setRenderTarget( window );
+    next->startContext();
+    next->buildBottomLevelAccelerationStructure( bottom.get(), triangle->vertexData, nullptr );
+    window->setSize( 4, 4 );
+    backend->executeContext( std::vector{ context.get(), next.get() } );
+
+    context->startContext(); // one that is never submitted
+    build( *context );
+
+    EXPECT_EQ( Record( build ).at( 0 ).build.source, 0u );
+    context->startContext();
+    EXPECT_FALSE( bottom->needsBuild() );
+}
+
+TEST_F( D3D12Contexts, TheStencilStaysWritableWhileDepthIsRead )
+{
+    DrawTarget* target = backend->getDrawTarget( *picture );
+    target->setStencilWanted( true );
+    const PipelineStateDesc desc = Describe( cFragmentSource, cPlainVertexSource );
+    const auto work = Record(
+        [&]( RenderContext& context )
+        {
+            Set( context, desc );
+            context.render( triangle->operation );
+            context.setRenderTarget( target, true );
+            context.setTexture( 0, Stage::Fragment, target->getDepthBuffer()->getTexture() );
+            context.render( triangle->operation );
+        } );
+    EXPECT_TRUE( target->getDepthBuffer()->hasStencil() );
+    EXPECT_EQ( work.at( 1 ).Get( "map" ).resource, work.at( 1 ).depthTarget->resource );
+    EXPECT_THAT( machine.TakeComplaints(), testing::IsEmpty() ); // of a barrier that takes the stencil along
+}
+
+TEST_F( D3D12Contexts, ASurfaceThatATextureLacksIsNull )
+{
+    EXPECT_NE( picture->getBuffer( 0, 0 ), nullptr );
+    EXPECT_EQ( picture->getBuffer( 0, 1 ), nullptr );
+    EXPECT_EQ( picture->getBuffer( 1, 0 ), nullptr );
+}
+
+TEST_F( D3D12Contexts, DiscardingATargetsBuffersWaitsForTheirWriters )
+{
+    const auto buffer =
+        backend->getBufferManager().createUnorderedAccessBuffer( 4, HBU_STATIC_UNORDERED_ACCESS );
+    MultiDrawTarget* target = backend->createMultiRenderTarget( "several" );
+    target->bindBuffer( 0, buffer.get() );
+    const auto* fill = AddComputeState(
+        "RWByteAddressBuffer result; [numthreads( 1, 1, 1 )] void main() { result.Store( 0, 1 ); }" );
+    Record(
+        [&]( RenderContext& context )
+        {
+            context.setPipelineState( fill );
+            context.dispatchToTarget( target, 1, 1, 1 );
+            context.setRenderTarget( target );
+            context.clear( FBT_COLOUR );
+        } );
+    EXPECT_EQ( card.writeBarriers, 1u );
+}
+
+#ifdef __SANITIZE_ADDRESS__ // whose heap tells of every block
+TEST_F( D3D12Contexts, AFrameAllocatesNothingOnceBothSetsOfMemoryHaveBeenUsed )
+{
+    static thread_local int t_allocations = 0;
+    [[maybe_unused]] static const int s_installed = __sanitizer_install_malloc_and_free_hooks(
+        []( const volatile void*, std::size_t ) { ++t_allocations; }, []( const volatile void* ) {} );
+    Vorl::InitTaskScheduler();
+    static_cast<D3D12RenderSystem&>( *backend )
+        .getGpu()
+        .getResidencyManager()
+        .setClock( [] { return std::chrono::seconds(); } ); // no log
+    const PipelineStateDesc desc = Describe( cFragmentSource, cPlainVertexSource );
+    const TexturePtr map = MakeTexture( "map" );
+    const auto allocationsIn = [&]( int frames )
+    {
+        const int before = t_allocations;
+        while ( frames-- > 0 )
+        {
+            backend->beginFrame();
+            context->startContext();
+            Set( *context, desc );
+            context->setTexture( 0, Stage::Fragment, map );
+            context->render( triangle->operation );
+            context->finishDeferredContext();
+            backend->executeContext( std::array{ context.get() } );
+            context->waitContext();
+            context->recycleContext();
+        }
+        return t_allocations - before;
+    };
+    EXPECT_GT( allocationsIn( 4 ), 0 );
+    EXPECT_EQ( allocationsIn( 50 ), 0 );
+    Vorl::ShutdownTaskScheduler();
+}
+#endif
 
 TEST_F( D3D12Contexts, OnlyStructuresInSharedMemoryAreUpdated )
 {
