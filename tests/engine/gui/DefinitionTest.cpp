@@ -38,7 +38,9 @@ static const char* const cItems = R"(
     b { type bar; direction up; material_type single; behavior repeat; data "0.5,0.5"
         bindings { visible { model_field f; converter { GuiModelMapConverter { map { on 1 } default 0 } } }
                    alpha { model_field a } } }
-    c { type circle_bar; angle 0.100000001 }
+    c { type circle_bar; angle 0.100000001
+        scripts { OnShow { gui_play_anim "this fade 2 reverse random 0.5" { wait 2 { gui_play_stop "this fade" } }
+                           set_visible "..@b 1"; sound_play click; play_movie ..@m } } }
     m { type movie; precache 3; repeat 0; paused 1; mem_stream 1 }
     p { type polyline; points "0.5,1;2,3;"; line_type 3; texture_strech 1 }
     n { type polyline_no_texture; width 2; line_type 1 }

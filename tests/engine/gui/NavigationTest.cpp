@@ -1,72 +1,16 @@
-#include "GuiTest.h"
+#include <engine/gui/GuiInputTest.h>
 
-#include <platform/win32/Host.h>
-#include <platform/win32/Keyboard.h>
-
-#include <vorl/action/ActionStacks.h>
 #include <vorl/gui/navigation/GuiKnobNode.h>
 #include <vorl/gui/navigation/GuiScrollList.h>
 #include <vorl/gui/navigation/GuiSliderNode.h>
 #include <vorl/gui/navigation/GuiTab.h>
 #include <vorl/gui/navigation/GuiTextEditNode.h>
-#include <vorl/input/InputCodes.h>
-#include <vorl/input/InputContext.h>
-
-using namespace Win32;
 
 namespace
 {
 
-struct Devices
+struct GuiNavigation : GuiInputTest
 {
-    InputContext input;
-    ActionStacks stacks;
-};
-
-struct GuiNavigation
-    : Devices
-    , GuiTest
-{
-    void Tick( float seconds = 0.01f )
-    {
-        input.Update( seconds );
-        stacks.Update( seconds );
-        Frame( seconds );
-    }
-
-    void Hold( std::uint32_t key, bool down )
-    {
-        input.DispatchKey( { key >= MOUSE_RIGHT     ? INPUT_DEVICE_MOUSE
-                               : key >= PAD_DPAD_UP ? INPUT_DEVICE_PAD
-                                                    : INPUT_DEVICE_KEYBOARD },
-            key, down );
-        Tick();
-    }
-
-    void Press( std::uint32_t key )
-    {
-        Hold( key, true );
-        Hold( key, false );
-    }
-
-    void Move( float x, float y )
-    {
-        input.Dispatch( MouseMoveEvent{ x / 1280, y / 720, 1, 1 } );
-        Tick();
-    }
-
-    void Click( float x, float y )
-    {
-        Move( x, y );
-        Press( MOUSE_LEFT );
-    }
-
-    void Type( const char* text )
-    {
-        input.Dispatch( TextEvent{ text, text } );
-        Tick();
-    }
-
     void OpenMenu()
     {
         menu = gui.OpenScreen( "menu", model );
@@ -139,8 +83,7 @@ TEST_F( GuiNavigation, TheMouseAloneWorksTheMenu )
     Hold( MOUSE_LEFT, false );
     Move( 510, 270 );
     EXPECT_NEAR( GetScroll(), -40, 0.1 );
-    input.Dispatch( MouseWheelEvent{ -1 } );
-    Tick();
+    Wheel( -1 );
     EXPECT_EQ( GetScroll(), -80 );
     Click( 561, 255 );
     EXPECT_EQ( volume->GetValue(), 0 );
@@ -195,19 +138,17 @@ TEST_F( GuiNavigation, APasswordIsTypedAndPasted )
 TEST_F( GuiNavigation, ABrokenGraphKeepsItsSoundNodesAndCallbacksMayRemoveThem )
 {
     const std::string button = " { type group; neutral { type quad } neutral_selected { type quad } }";
-    GuiRootGroup& screen = Open(
-        "a" + button + "b" + button + "list" + button + "knob" + button + "flat { type quad }",
+    screen = &Open( "a" + button + "b" + button + "list" + button + "knob" + button + "flat { type quad }",
         "navigation { default_id a; nodes { a button { down b; up gone } b button; gone button; flat button;"
         "list scroll_list; knob knob { value1 0 } } }" );
-    GuiNavMachine& machine = screen.GetNavMachine();
-    EXPECT_THAT( reports.TakeAssertions(),
-        testing::ElementsAre(
-            "subgroupItem->GetType() == \"group\"", "m_maskGroup", "m_value1 - m_value0 > 0.f" ) );
+    GuiNavMachine& machine = screen->GetNavMachine();
+    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( "subgroupItem->GetType() == \"group\"",
+                                               "m_maskGroup", "m_value1 - m_value0 > 0.f" ) );
     ASSERT_EQ( machine.GetNodes().size(), 2u );
     Press( VK_UP );
     EXPECT_EQ( machine.GetSelectedNode(), machine.GetNode( "a" ) );
     machine.GetNode( "b" )->GetSelectionCallbacks().Add(
-        [&]( bool ) { screen.RemoveChild( *screen.FindChild( "b" ) ); } );
+        [&]( bool ) { screen->RemoveChild( *screen->FindChild( "b" ) ); } );
     Press( VK_DOWN );
     Press( VK_RETURN );
     EXPECT_EQ( machine.GetNodes().size(), 1u );
@@ -218,12 +159,12 @@ TEST_F( GuiNavigation, ScriptsOfOnePressAreAllHeardAndHidingWaitsForItsScript )
 {
     std::string heard;
     gui.GetMedia().playSound = [&]( UtfStringView name ) { heard += name; };
-    GuiRootGroup& screen = Open( "a { type group; neutral { type quad } neutral_selected { type quad } "
-                                 "scripts { OnHide { wait 1 { sound_play 3 } } } }",
+    screen = &Open( "a { type group; neutral { type quad } neutral_selected { type quad } "
+                    "scripts { OnHide { wait 1 { sound_play 3 } } } }",
         "navigation { nodes { a button { scripts { OnExitNeutral { sound_play 1 } OnSelect { sound_play 2 } "
         "} } } }" );
     EXPECT_EQ( heard, "12" );
-    GuiItem& item = *screen.FindChild( "a" );
+    GuiItem& item = *screen->FindChild( "a" );
     item.SetVisible( false );
     Tick( 0.6f );
     EXPECT_EQ( item.GetState(), GuiItemState::Hiding );
@@ -234,12 +175,12 @@ TEST_F( GuiNavigation, ScriptsOfOnePressAreAllHeardAndHidingWaitsForItsScript )
 
 TEST_F( GuiNavigation, ADraggedKnobHoldsThePointer )
 {
-    GuiRootGroup& screen = Open( "k { type group; offset_y 400; rotor { type quad; size_x 50; size_y 50 } }",
+    screen = &Open( "k { type group; offset_y 400; rotor { type quad; size_x 50; size_y 50 } }",
         "navigation { nodes { k knob { value1 8 } } }" );
     Move( 20, 420 );
     Hold( MOUSE_LEFT, true );
     Move( 600, 60 );
     Hold( MOUSE_LEFT, false );
     Move( 600, 10 );
-    EXPECT_NEAR( screen.GetNavMachine().Find<GuiKnobNode>( "k" )->GetValue(), 6.5, 0.01 );
+    EXPECT_NEAR( screen->GetNavMachine().Find<GuiKnobNode>( "k" )->GetValue(), 6.5, 0.01 );
 }

@@ -108,7 +108,9 @@ void GuiScene::Introduce( GuiItem& top )
         []( GuiItem& item )
         {
             item.Refresh();
-            if ( item.m_isVisible )
+            if ( !item.m_isVisible )
+                item.SetState( GuiItemState::Idle ); // what its model hides has never been seen: no "OnHide"
+            else if ( item.m_state == GuiItemState::Idle )
                 item.Show();
         } );
     m_painter.NoteNewOrder();

@@ -1,8 +1,8 @@
 #include <vorl/gui/animation/GuiAnimation.h>
 
-#include <random>
-
 #include <vorl/gui/item/GuiItem.h>
+#include <vorl/math/Random.h>
+#include <vorl/perf/ProfilerScope.h>
 #include <vorl/reflection/TypeBuilder.h>
 
 namespace Vorl
@@ -42,10 +42,7 @@ GuiAnimation::GuiAnimation( const GuiAnimationDef& def, GuiItem& item, const Gui
     , m_time( info.reverse ? m_length : 0 )
 {
     if ( info.random_start )
-    {
-        thread_local std::minstd_rand generator( std::random_device{}() );
-        m_time = m_length * std::uniform_real_distribution<float>()( generator );
-    }
+        m_time = RandomFloat( 0, m_length );
     Update( 0 );
 }
 
@@ -61,8 +58,15 @@ std::size_t GuiAnimation::CountFramesUpTo( float time ) const
            m_frames.begin();
 }
 
+bool GuiAnimation::IsComplete() const
+{
+    const SharedPtr<GuiItem> item = m_item.lock();
+    return m_info.loop == 0 || !item || item->IsRemoved();
+}
+
 bool GuiAnimation::Update( float seconds )
 {
+    const ProfilerScope zone( "GUI.GuiAnimation.Update" );
     if ( IsComplete() )
         return true;
     const SharedPtr<GuiItem> item = m_item.lock();
@@ -91,7 +95,7 @@ bool GuiAnimation::Update( float seconds )
         if ( m_info.loop > 0 || !m_info.stay_at_end )
             ApplyStartFrame( *item );
     }
-    return IsComplete();
+    return m_info.loop == 0;
 }
 
 void GuiAnimation::Finish()

@@ -35,7 +35,7 @@ public:
     /// Ends it in the pose that it has.
     void Stop() { m_item.reset(); }
 
-    bool IsComplete() const { return m_info.loop == 0 || m_item.expired(); }
+    bool IsComplete() const;
 
 private:
     float GetTime( const GuiAnimationFrame& frame ) const;

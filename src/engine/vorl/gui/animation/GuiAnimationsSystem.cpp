@@ -1,6 +1,7 @@
 #include <vorl/gui/animation/GuiAnimationsSystem.h>
 
 #include <vorl/gui/item/GuiRootGroup.h>
+#include <vorl/perf/ProfilerScope.h>
 
 namespace Vorl
 {
@@ -26,6 +27,7 @@ void GuiAnimationGroup::Stop()
 SharedPtr<GuiAnimation> GuiAnimationsSystem::StartAnimation(
     const GuiAnimationDef& def, GuiItem& item, const GuiAnimationInfo& info )
 {
+    const ProfilerScope zone( "GUI.GuiAnimationsSystem.StartAnimation" );
     if ( def.frames.size() < 2 )
         return nullptr;
     return m_running.emplace_back( MakeShared<GuiAnimation>( def, item, info ) );
@@ -43,6 +45,7 @@ static GuiItem* FindMember( GuiItem& owner, UtfStringView path )
 SharedPtr<GuiAnimationGroup> GuiAnimationsSystem::StartGroupAnimation(
     const GuiAnimationGroupDef& def, GuiItem& owner, const GuiAnimationInfo& info )
 {
+    const ProfilerScope zone( "GUI.GuiAnimationsSystem.StartGroupAnimation" );
     const auto group = MakeShared<GuiAnimationGroup>();
     group->m_name = def.name;
     group->m_owner = owner.GetSerial();

@@ -68,6 +68,10 @@ void GuiItem::SetVisible( bool visible )
 {
     if ( visible == m_isVisible || m_isRemoved )
         return;
+    const GuiScene::UpdateScope scope( m_scene );
+    EndTransition(); // first, so that the rest of its script cannot undo this call
+    if ( visible == m_isVisible || m_isRemoved )
+        return;
     m_isVisible = visible;
     m_scene.m_painter.NoteNewOrder();
     if ( visible )

@@ -185,7 +185,7 @@ public:
 
     void SetNavNode( GuiNavNode* node );
 
-    /// Starts it at once, in place of the one before; not while the item is being hidden.
+    /// Starts it at once, in place of the one before; not while the item is being hidden. Null does nothing.
     void StartScript( SharedPtr<const GuiScriptDef> def );
 
     /// There is one at a time; null takes it away.
@@ -272,7 +272,10 @@ private:
     void Show();
     void Hide();
 
-    /// Ends the script of the last showing or hiding, and has that of this one start in the next update.
+    /// Finishes the script of the last showing or hiding; one that has not begun is dropped.
+    void EndTransition();
+
+    /// Has the script of this showing or hiding start in the next update.
     void BeginTransition( StringHash event, GuiItemState withScript, GuiItemState without );
     void PrepareScript( GuiScript& script );
     void OnScriptEnded( const GuiScript& script );

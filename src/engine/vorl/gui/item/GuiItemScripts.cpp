@@ -10,8 +10,7 @@ namespace Vorl
 
 void GuiItem::Show()
 {
-    if ( m_state != GuiItemState::Showing )
-        BeginTransition( "OnShow", GuiItemState::Shown, GuiItemState::Shown );
+    BeginTransition( "OnShow", GuiItemState::Shown, GuiItemState::Shown );
 }
 
 void GuiItem::Hide()
@@ -19,14 +18,15 @@ void GuiItem::Hide()
     BeginTransition( "OnHide", GuiItemState::Hiding, GuiItemState::Idle );
 }
 
+void GuiItem::EndTransition()
+{
+    // The rest of a script may begin another.
+    while ( const SharedPtr<GuiScript> last = std::exchange( m_transition, nullptr ) )
+        last->GetState() == GUI_SCRIPT_STATE_READY ? last->Stop() : last->Finish();
+}
+
 void GuiItem::BeginTransition( StringHash event, GuiItemState withScript, GuiItemState without )
 {
-    const GuiScene::UpdateScope scope( m_scene );
-    const bool isVisible = m_isVisible;
-    if ( const SharedPtr<GuiScript> last = std::exchange( m_transition, nullptr ) )
-        last->GetState() == GUI_SCRIPT_STATE_READY ? last->Stop() : last->Finish();
-    if ( m_isVisible != isVisible )
-        return; // the rest of that script has decided otherwise
     const SharedPtr<const GuiScriptDef> def = FindScript( event );
     m_transition = def ? m_scene.GetScriptHost().RunScript( def, *this ) : nullptr;
     SetState( def ? withScript : without );
@@ -55,11 +55,13 @@ void GuiItem::OnScriptEnded( const GuiScript& script )
 
 void GuiItem::StartScript( SharedPtr<const GuiScriptDef> def )
 {
-    if ( m_state == GuiItemState::Hiding || m_isRemoved )
+    if ( !def )
         return;
     const GuiScene::UpdateScope scope( m_scene );
     if ( const SharedPtr<GuiScript> showing = m_transition; showing && m_state == GuiItemState::Showing )
         showing->Finish();
+    if ( m_state == GuiItemState::Hiding || m_isRemoved )
+        return;
     const SharedPtr<GuiScript> script = m_scene.GetScriptHost().RunScript( std::move( def ), *this );
     if ( const SharedPtr<GuiScript> last = std::exchange( m_script, script ) )
         last->Stop();

@@ -46,9 +46,17 @@ GuiActionMapper::GuiActionMapper()
             if ( input != 0 )
                 AddKeyAction( binding.action, std::int32_t( input ) );
     SetMouseWheelAction( "GUI_SCROLL" );
-    // Nobody reads these: the game shall not get the stick that moves the pointer.
+    // Nobody reads these: the game shall not get the stick that moves the pointer, nor how far a trigger is pulled.
     SetStickAction( "GUI_POINTER_X", PAD_LEFT, 0 );
     SetStickAction( "GUI_POINTER_Y", PAD_LEFT, 1 );
+    m_triggerActions[PAD_LEFT] = "GUI_LT_PULL";
+    m_triggerActions[PAD_RIGHT] = "GUI_RT_PULL";
+}
+
+void GuiActionMapper::Restart()
+{
+    std::ranges::fill( m_isDown, false );
+    m_keepsSelection = true;
 }
 
 bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
@@ -59,18 +67,19 @@ bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
 bool GuiActionMapper::FollowPointer()
 {
     const Math::Vector2 pointer = MouseCursorManager::Instance()->GetPointerPosition();
-    const bool hasMoved = std::exchange( m_pointer, pointer ) != pointer;
-    m_keepsSelection &= !hasMoved;
-    return hasMoved;
+    return std::exchange( m_pointer, pointer ) != pointer;
+}
+
+void GuiActionMapper::FeedPointer( GuiNavMachine& machine, const GuiViewData& view )
+{
+    machine.SetKeepSelection( m_keepsSelection = false );
+    machine.HandlePointerMove( GetPointer(), view );
 }
 
 void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds )
 {
     if ( FollowPointer() )
-    {
-        machine.SetKeepSelection( false );
-        machine.HandlePointerMove( GetPointer(), context.view );
-    }
+        FeedPointer( machine, context.view );
     for ( const Binding& binding : cBindings )
     {
         const float value = GetValue( binding.action );
@@ -89,6 +98,8 @@ void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameCon
             continue;
         if ( value != 0 && binding.code < GUI_MOUSE_BUTTON_LEFT )
             machine.SetKeepSelection( m_keepsSelection = true );
+        else if ( value != 0 && binding.code == GUI_MOUSE_BUTTON_LEFT )
+            FeedPointer( machine, context.view ); // keys may have selected another, or the screen is new
         machine.HandleInput( binding.code, value );
     }
     if ( IsActionActive( "GUI_SCROLL" ) )

@@ -18,6 +18,9 @@ public:
     /// Whether keys or a pad have been used since the pointer last moved.
     bool KeepsSelection() const { return m_keepsSelection; }
 
+    /// For a menu that opens over the game: nothing is held, and the pointer has not moved yet.
+    void Restart();
+
     /// Passes on the input of this frame.
     void FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds );
 
@@ -30,6 +33,8 @@ public:
     bool OnKey( std::int32_t code, bool pressed ) override;
 
 private:
+    void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
+
     float m_untilRepeat[GUI_UP + 1] = {};
     bool m_isDown[GUI_MOUSE_BUTTON_RIGHT + 1] = {};
     Math::Vector2 m_pointer;

@@ -1,5 +1,6 @@
 #include <vorl/gui/navigation/GuiNavMachine.h>
 
+#include <vorl/config/ConfigVariable.h>
 #include <vorl/gui/GuiScene.h>
 #include <vorl/gui/navigation/GuiNavigator.h>
 #include <vorl/gui/navigation/GuiTextEditNode.h>
@@ -7,6 +8,11 @@
 
 namespace Vorl
 {
+
+// For a program that shows its frame rate; the engine does not read them.
+static ConfigVariable<unsigned> s_showFps( "r_show_fps", 4, 0 );
+static ConfigVariable<UtfString> s_showFpsConfig( "r_show_fps_config", 4, "" );
+static ConfigVariable<Math::Vector2> s_showFpsPosition( "r_show_fps_pos", 4, { 20, 20 } );
 
 GuiNavMachine::GuiNavMachine( const GuiNavGraphDef& graph, GuiShortcuts shortcuts, GuiGroup& ownerItem )
     : m_scene( ownerItem.GetScene() )
@@ -98,11 +104,23 @@ bool GuiNavMachine::HandleInput( GuiInputCode code, float value )
     if ( m_selectedNode )
         m_selectedNode->GetInputCallbacks().Call( code, value );
 
-    const bool isDirectionPress = code <= GUI_UP && value != 0;
-    GuiNavNode* acting = !m_selectedNode && isDirectionPress ? m_lastSelectedNode : m_selectedNode;
-    if ( !acting || acting->HandleInput( code, value ) || value == 0 )
-        return true;
-    return isDirectionPress && Walk( *acting, code );
+    if ( code <= GUI_UP && value != 0 )
+        return HandleDirection( code, value );
+    return !m_selectedNode || m_selectedNode->HandleInput( code, value ) || value == 0;
+}
+
+bool GuiNavMachine::HandleDirection( GuiInputCode direction, float value )
+{
+    const bool hadSelection = m_selectedNode;
+    GuiNavNode* acting = hadSelection ? m_selectedNode : m_lastSelectedNode;
+    if ( !acting )
+        return SelectNode( FindFirstSelectable( GetDefaultNode() ) ) || !m_isOpenEnded;
+    if ( !acting->HandleInput( direction, value ) && ( !Walk( *acting, direction ) || m_isOpenEnded ) )
+        return false;
+    // Keys that take over from the pointer need something to accept.
+    if ( !hadSelection && !m_selectedNode )
+        SelectNode( acting );
+    return true;
 }
 
 bool GuiNavMachine::Walk( GuiNavNode& start, GuiInputCode direction )
@@ -122,16 +140,25 @@ bool GuiNavMachine::Walk( GuiNavNode& start, GuiInputCode direction )
     return true;
 }
 
+bool GuiNavMachine::OfferPointerToSelected( Math::Vector2 point, const GuiViewData& view )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    if ( !m_selectedNode || !m_selectedNode->HandlePointerMove( point, view ) )
+        return false;
+    m_hoveredNode = m_selectedNode;
+    return true;
+}
+
 void GuiNavMachine::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
 {
     const GuiScene::UpdateScope scope( m_scene );
     m_scene.SetPointer( point );
-    if ( m_selectedNode && m_selectedNode->HandlePointerMove( point, view ) )
+    if ( OfferPointerToSelected( point, view ) )
         return;
     m_hoveredNode = FindNodeAt( point, view );
     // What is selected now has to know where on it the pointer is, or a click would be lost.
-    if ( ( m_hoveredNode || !m_keepsSelection ) && SelectNode( m_hoveredNode ) && m_selectedNode )
-        m_selectedNode->HandlePointerMove( point, view );
+    if ( ( m_hoveredNode || !m_keepsSelection ) && SelectNode( m_hoveredNode ) )
+        OfferPointerToSelected( point, view );
     if ( m_owner )
         m_owner->OnPointerMoved( point );
 }

@@ -60,6 +60,8 @@ public:
     /// A copy, as what is done with one may remove others.
     Vector<SharedPtr<GuiNavNode>> GetNodes() const { return m_nodes; }
 
+    std::size_t GetNodeCount() const { return m_nodes.size(); }
+
     GuiNavNode* FindNodeAt( Math::Vector2 point, const GuiViewData& view ) const;
     GuiNavNode* FindNeighbour( const GuiNavNode& node, GuiInputCode direction ) const;
 
@@ -84,10 +86,16 @@ public:
     /// Then the selection stays when the pointer leaves all nodes, and comes back with the focus.
     void SetKeepSelection( bool keep ) { m_keepsSelection = keep; }
 
+    /// Then every direction that the nodes do not consume leads out of the graph, as if to an exit.
+    void SetOpenEnded( bool isOpen ) { m_isOpenEnded = isOpen; }
+
     /// False leaves it to the machine around this one.
     bool HandleInput( GuiInputCode code, float value );
     void HandlePointerMove( Math::Vector2 point, const GuiViewData& view );
     void HandleScroll( int direction, const GuiViewData& view );
+
+    /// Tells the selected node of the pointer; true when it holds it, and so counts as the one it is on.
+    bool OfferPointerToSelected( Math::Vector2 point, const GuiViewData& view );
 
     void Show( GuiNavMachineOwner* owner );
     void NotifyOwner( GuiItem& item, GuiNavEvent event );
@@ -100,6 +108,8 @@ public:
 private:
     SharedPtr<GuiNavNode> MakeNode( const SharedPtr<const GuiNavNodeDef>& def, GuiItem& item );
     GuiNavNode* FindFirstSelectable( GuiNavNode* preferred ) const;
+
+    bool HandleDirection( GuiInputCode direction, float value );
 
     /// False when the way leads out of the graph.
     bool Walk( GuiNavNode& start, GuiInputCode direction );
@@ -116,6 +126,7 @@ private:
     GuiNavNode* m_lastSelectedNode = nullptr;
     GuiNavNode* m_hoveredNode = nullptr;
     bool m_keepsSelection = false;
+    bool m_isOpenEnded = false;
 };
 
 } // namespace Vorl

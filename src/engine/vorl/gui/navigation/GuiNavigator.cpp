@@ -12,6 +12,23 @@ namespace Vorl
 
 static constexpr const char* cMapperName = "gui";
 
+static bool IsGone( const GuiItem* screen )
+{
+    return !screen || ( !screen->IsVisible() && screen->GetState() != GuiItemState::Hiding );
+}
+
+/// Selects the lists and tabs that it lies in as well, which will deselect it again.
+static void SelectFromTop( GuiNavNode& node )
+{
+    for ( const GuiItem* above = node.GetItem().GetParent(); above; above = above->GetParent() )
+        if ( GuiNavNode* outer = above->GetNavNode(); outer && &outer->GetMachine() != &node.GetMachine() )
+        {
+            SelectFromTop( *outer );
+            break;
+        }
+    node.GetMachine().SelectNode( &node );
+}
+
 GuiNavigator::GuiNavigator( GuiScene& scene )
     : m_scene( scene )
     , m_mapper( MakeShared<GuiActionMapper>() )
@@ -62,10 +79,14 @@ void GuiNavigator::UpdateFocus()
 {
     GuiRootGroup* top = nullptr;
     for ( const auto& screen : m_scene.GetScreens() )
-        if ( screen->IsVisible() && screen->m_navMachine && !screen->m_navMachine->GetNodes().empty() )
+        if ( screen->IsVisible() && screen->m_navMachine && screen->m_navMachine->GetNodeCount() > 0 )
             top = screen.get();
     if ( top && !m_stack )
-        ( m_stack = GetActionMapperStack( "" ) )->AddMapper( cMapperName, m_mapper, ACTION_LAYER_MENU );
+    {
+        m_mapper->Restart();
+        m_stack = GetActionMapperStack( "" );
+        m_stack->AddMapper( cMapperName, m_mapper, ACTION_LAYER_MENU );
+    }
     else if ( !top && m_stack )
         std::exchange( m_stack, nullptr )->RemoveMapper( cMapperName );
     GuiRootGroup* last = std::exchange( m_focused, top );
@@ -84,9 +105,9 @@ void GuiNavigator::UpdateFocus()
 
 void GuiNavigator::Update( float seconds )
 {
-    // A popup that the program has closed counts as cancelled.
+    // A popup that the program has closed or hidden counts as cancelled.
     for ( std::size_t i = m_popups.size(); i-- > 0; )
-        if ( i < m_popups.size() && m_popups[i].screen.expired() )
+        if ( i < m_popups.size() && IsGone( m_popups[i].screen.lock().get() ) )
             m_popups[i].button->GuiButtonNode::HandleInput( GUI_CANCEL, 1 );
     UpdateFocus();
     const GuiFrameContext context{ m_scene.GetViewData() };
@@ -160,7 +181,7 @@ void GuiNavigator::ClosePopup( GuiButtonNode& button )
         return;
     // It goes on as the selected button that it was.
     UpdateFocus();
-    button.GetMachine().SelectNode( &button );
+    SelectFromTop( button );
 }
 
 } // namespace Vorl

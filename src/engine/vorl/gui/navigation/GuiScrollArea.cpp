@@ -107,7 +107,7 @@ bool GuiScrollArea::TrackPointer( Vector2 point, const GuiViewData& view )
             if ( axis == m_draggedAxis )
                 ScrollToPosition( GetFraction( Along( local, axis ) - m_grip, bar->GetRoom( axis ) ), axis );
         }
-    return m_pointedAxis >= 0 || m_draggedAxis >= 0;
+    return m_pointedAxis >= 0 || IsDragged();
 }
 
 void GuiScrollArea::Press()

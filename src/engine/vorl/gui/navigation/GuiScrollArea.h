@@ -35,6 +35,10 @@ public:
 
     void Release() { m_draggedAxis = -1; }
 
+    bool IsDragged() const { return m_draggedAxis >= 0; }
+
+    void ForgetPointer() { m_pointedAxis = m_draggedAxis = -1; }
+
 private:
     struct Bar
     {

@@ -72,16 +72,17 @@ bool GuiScrollList::SetSelected( bool selected )
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     GuiWidget::SetSelected( selected );
     m_selected = selected; // also without a child for that state
+    const bool usesKeys = GetItem().GetScene().GetNavigator().KeepsSelection();
     if ( !selected )
     {
         m_remembersSelection = m_navMachine.GetSelectedNode();
-        m_area.Release();
+        ForgetPointer();
     }
-    else if ( GuiNavNode* entry = m_navMachine.GetHoveredNode() )
+    else if ( GuiNavNode* entry = m_navMachine.GetHoveredNode(); entry && !usesKeys )
         m_navMachine.SelectNode( entry );
-    else if ( m_remembersSelection )
+    else if ( m_remembersSelection && !m_navMachine.GetSelectedNode() )
         m_navMachine.SelectNode( m_navMachine.GetLastSelectedNode() );
-    m_navMachine.SetKeepSelection( GetItem().GetScene().GetNavigator().KeepsSelection() );
+    m_navMachine.SetKeepSelection( usesKeys );
     m_navMachine.SetFocused( selected );
     NotifySelection( selected );
     return true;
@@ -119,6 +120,7 @@ bool GuiScrollList::StepSelection( GuiInputCode direction )
 
 bool GuiScrollList::HandleInput( GuiInputCode code, float value )
 {
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( code == GUI_MOUSE_BUTTON_LEFT )
     {
         if ( value == 0 )
@@ -174,21 +176,29 @@ GuiNavNode* GuiScrollList::Hover( Math::Vector2 point, const GuiViewData& view )
     return m_navMachine.GetHoveredNode();
 }
 
+void GuiScrollList::ForgetPointer()
+{
+    m_area.ForgetPointer();
+    m_buttons.ForgetPointer();
+}
+
 bool GuiScrollList::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
 {
+    if ( !m_area.IsDragged() && m_navMachine.OfferPointerToSelected( point, view ) )
+    {
+        ForgetPointer();
+        return true;
+    }
     if ( const bool isOnButton = m_buttons.TrackPointer( point, view );
          m_area.TrackPointer( point, view ) || isOnButton )
     {
         m_navMachine.SetHoveredNode( nullptr );
         return true;
     }
-    if ( GuiNavNode* selected = m_navMachine.GetSelectedNode();
-         selected && selected->HandlePointerMove( point, view ) )
-        return true;
     GuiNavNode* entry = Hover( point, view );
     if ( !entry || !m_selected || !m_navMachine.SelectNode( entry ) )
         return false;
-    entry->HandlePointerMove( point, view );
+    m_navMachine.OfferPointerToSelected( point, view );
     return true;
 }
 

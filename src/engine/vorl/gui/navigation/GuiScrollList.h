@@ -43,6 +43,7 @@ private:
 
     /// Notes the entry under the pointer, and answers it.
     GuiNavNode* Hover( Math::Vector2 point, const GuiViewData& view );
+    void ForgetPointer();
     void CenterOnNode( const GuiNavNode& node );
     void BuildAutoScroll();
 

@@ -1,5 +1,6 @@
 #include <vorl/gui/navigation/GuiSliderNode.h>
 
+#include <vorl/gui/GuiScene.h>
 #include <vorl/gui/item/GuiBar.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -54,6 +55,7 @@ bool GuiSliderNode::HandleInput( GuiInputCode code, float value )
 {
     if ( value == 0 )
         return false;
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( code != GUI_MOUSE_BUTTON_LEFT && !( code == GUI_ACCEPT && m_pointerValue ) )
         return Step( code );
     if ( const Optional<bool> forward = m_buttons.GetPointed() )
@@ -94,6 +96,17 @@ bool GuiSliderNode::HandlePointerMove( Math::Vector2 point, const GuiViewData& v
 bool GuiSliderNode::HitTest( Math::Vector2 point, const GuiViewData& view )
 {
     return m_states.GetShownItem().ContainsPoint( point, view );
+}
+
+bool GuiSliderNode::SetSelected( bool selected )
+{
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    if ( !selected )
+    {
+        m_pointerValue.reset();
+        m_buttons.ForgetPointer();
+    }
+    return GuiWidget::SetSelected( selected );
 }
 
 void GuiSliderNode::Show( GuiNavMachineOwner* owner )

@@ -18,6 +18,7 @@ public:
     bool HandlePointerMove( Math::Vector2 point, const GuiViewData& view ) override;
     bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;
     void Show( GuiNavMachineOwner* owner ) override;
+    bool SetSelected( bool selected ) override;
 
 private:
     void OnDetached() override { m_buttons.Detach(); }

@@ -88,6 +88,7 @@ void GuiTab::Show( GuiNavMachineOwner* owner )
 
 bool GuiTab::HandleInput( GuiInputCode code, float value )
 {
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( value != 0 && ( code == GUI_LB || code == GUI_RB ) )
         MoveHeader( code == GUI_RB );
     else if ( const Optional<bool> forward = m_buttons.GetPointed();
@@ -102,9 +103,9 @@ bool GuiTab::HandleInput( GuiInputCode code, float value )
     }
     if ( !m_currentPage )
         return false;
-    const bool isTaken = m_currentPage->HandleInput( code, value );
-    // Directions have nowhere to go on a page of one node, so they leave it.
-    return isTaken && ( code > GUI_UP || m_currentPage->GetNodes().size() >= 2 );
+    // The selection has nowhere to go on a page of one node, so it leaves it.
+    m_currentPage->SetOpenEnded( m_currentPage->GetNodeCount() < 2 );
+    return m_currentPage->HandleInput( code, value );
 }
 
 bool GuiTab::HandleScroll( int direction, const GuiViewData& view )
@@ -121,19 +122,27 @@ bool GuiTab::HitTest( Math::Vector2 point, const GuiViewData& view )
     return m_headerNavMachine.GetHoveredNode() || ( m_currentPage && m_currentPage->GetHoveredNode() );
 }
 
+void GuiTab::ForgetPointer()
+{
+    m_buttons.ForgetPointer();
+    m_headerNavMachine.SetHoveredNode( nullptr );
+    m_headerNavMachine.SelectNode( nullptr );
+}
+
 bool GuiTab::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
 {
+    if ( m_currentPage && m_currentPage->OfferPointerToSelected( point, view ) )
+    {
+        ForgetPointer();
+        return true;
+    }
     if ( m_buttons.TrackPointer( point, view ) )
         return true;
     const bool isHit = HitTest( point, view );
     m_headerNavMachine.SelectNode( m_headerNavMachine.GetHoveredNode() );
-    if ( !m_currentPage )
-        return isHit;
-    if ( GuiNavNode* selected = m_currentPage->GetSelectedNode();
-         selected && selected->HandlePointerMove( point, view ) )
-        return true;
-    if ( GuiNavNode* node = m_currentPage->GetHoveredNode(); node && m_currentPage->SelectNode( node ) )
-        node->HandlePointerMove( point, view );
+    if ( GuiNavNode* node = m_currentPage ? m_currentPage->GetHoveredNode() : nullptr;
+         node && m_currentPage->SelectNode( node ) && m_currentPage )
+        m_currentPage->OfferPointerToSelected( point, view );
     return isHit;
 }
 
@@ -142,6 +151,8 @@ bool GuiTab::SetSelected( bool selected )
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( !GuiWidget::SetSelected( selected ) )
         return false;
+    if ( !selected )
+        ForgetPointer();
     FocusPage( selected );
     NotifySelection( selected );
     return true;

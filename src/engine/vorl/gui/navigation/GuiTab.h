@@ -50,6 +50,7 @@ private:
 
     void OnDetached() override;
     void FocusPage( bool focused );
+    void ForgetPointer();
     bool MoveHeader( bool forward );
 
     SharedPtr<GuiItem> m_headerGroup;

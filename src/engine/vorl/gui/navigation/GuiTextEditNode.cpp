@@ -10,6 +10,7 @@
 #include <vorl/input/InputContext.h>
 #include <vorl/input/TextInputOwnership.h>
 #include <vorl/platform/Clipboard.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -65,6 +66,19 @@ void GuiTextEditNode::Show( GuiNavMachineOwner* owner )
     Present();
 }
 
+void GuiTextEditNode::ScrollTo( float x, const GuiTextLine& text )
+{
+    const float room = std::max( text.GetParent()->GetSize().x - 2 * m_textBaseX, 0.0f );
+    if ( text.GetTextWidth() <= room )
+    {
+        m_scrollOffset = 0;
+        return;
+    }
+    const float before = std::exchange( m_scrollOffset, std::clamp( m_scrollOffset, -x, room - x ) );
+    if ( const float excess = before - m_scrollOffset; excess != 0 && IsLoggingEnabled() )
+        LogWithLocation( Message( excess < 0 ? "Move Right by " : "Move Left by ", excess ) );
+}
+
 void GuiTextEditNode::Present()
 {
     const Vector<GuiTextLine*> items = GetTextItems();
@@ -82,8 +96,7 @@ void GuiTextEditNode::Present()
         return;
     const TextPlace place = text->GetCharLineAndColumn( m_editor.GetCursor() );
     const float x = text->GetCharX( place.line, place.column );
-    const float room = std::max( text->GetParent()->GetSize().x - 2 * m_textBaseX, 0.0f );
-    m_scrollOffset = text->GetTextWidth() <= room ? 0 : std::clamp( m_scrollOffset, -x, room - x );
+    ScrollTo( x, *text );
     if ( cursor )
         cursor->SetOffset( { m_textBaseX + x + m_scrollOffset,
             text->GetOffset().y + text->GetLineHeight() * float( place.line ) } );
@@ -108,7 +121,8 @@ void GuiTextEditNode::StartEditing()
     navigator.SetEditedField( this );
     if ( InputContext* input = InputContext::Instance() )
         input->AddInputListener( this );
-    SetText( GetText() );
+    m_editor.SetText( GetText() );
+    Press( GuiTextEditor::TextEnd );
     if ( GuiNavMachineOwner* owner = GetMachine().GetOwner() )
         owner->OnTextEditActivated( &GetMachine() );
 }
@@ -138,6 +152,8 @@ void GuiTextEditNode::Update( float seconds, const GuiFrameContext& )
 {
     ProcessEvents( seconds );
     TextInputOwnership::Instance()->Update( seconds, this );
+    if ( !IsShownInTree() )
+        StopEditing();
 }
 
 bool GuiTextEditNode::HitTest( Math::Vector2 point, const GuiViewData& view )
@@ -175,11 +191,20 @@ bool GuiTextEditNode::HandleInput( GuiInputCode code, float value )
         }
         return isConsumed;
     }
-    if ( value != 0 && code == GUI_MOUSE_BUTTON_LEFT )
-        ClickAtPointer();
-    else if ( value != 0 && code == GUI_ACCEPT && MayActivate( GetActivatedState() ) &&
-              !GetActivationCallbacks().Call().value_or( false ) )
+    if ( code == GUI_MOUSE_BUTTON_LEFT )
+    {
+        if ( value != 0 )
+            ClickAtPointer();
+        return true;
+    }
+    if ( value != 0 && code == GUI_ACCEPT )
+    {
+        if ( !MayActivate( GetActivatedState() ) || GetActivationCallbacks().Call().value_or( false ) )
+            return true;
         GetInputCallbacks().Call( code, value );
+    }
+    if ( IsLoggingEnabled() )
+        LogWithLocation( "return true" );
     return true;
 }
 

@@ -50,6 +50,9 @@ private:
     /// Shows the text, scrolled so that the cursor is in view.
     void Present();
 
+    /// Scrolls as little as brings a place in the text between the margins.
+    void ScrollTo( float x, const GuiTextLine& text );
+
     const GuiTextEditNodeDef& m_field;
     GuiTextEditor m_editor;
     float m_textBaseX = 0;

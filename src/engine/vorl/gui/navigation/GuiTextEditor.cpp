@@ -5,6 +5,7 @@
 #include <vorl/base/Utf8.h>
 #include <vorl/base/WideText.h>
 #include <vorl/gui/item/GuiTextLine.h>
+#include <vorl/report/Report.h>
 
 #define STB_TEXTEDIT_CHARTYPE char16_t
 #include <stb_textedit.h>
@@ -33,6 +34,8 @@ struct GuiTextEditor::Engine
     void LayOutRow( StbTexteditRow& out, int first ) const
     {
         const GuiTextLine* item = getLayout();
+        if ( !item )
+            Assert( "false" );
         const TextRow row = item ? item->GetRowLayout( first ) : TextRow();
         const int rest = int( text.size() ) - first, count = row.first + row.count - first;
         out = { 0, row.width, row.height, 0, row.height, count > 0 ? std::min( count, rest ) : rest };
@@ -96,8 +99,9 @@ UtfString GuiTextEditor::GetText() const
 void GuiTextEditor::SetText( UtfStringView text )
 {
     m_engine->text = Utf8ToWide( text );
+    const int cursor = std::min( GetCursor(), int( m_engine->text.size() ) );
     stb_textedit_initialize_state( &m_engine->state, m_engine->isSingleLine );
-    m_engine->state.cursor = int( m_engine->text.size() );
+    m_engine->state.cursor = cursor + m_engine->IsInsidePair( cursor );
 }
 
 int GuiTextEditor::GetCursor() const
@@ -115,6 +119,16 @@ void GuiTextEditor::Click( Math::Vector2 placeInText )
 void GuiTextEditor::Press( Key key )
 {
     STB_TexteditState& state = m_engine->state;
+    if ( const GuiTextLine* item = m_engine->getLayout();
+         item && key == Up && !m_engine->isSingleLine && state.cursor == int( m_engine->text.size() ) )
+    {
+        // The library takes the end of the text for the start of a further row.
+        const TextPlace place = item->GetCharLineAndColumn( state.cursor );
+        if ( place.line > 0 )
+            Click( { item->GetCharX( place.line, place.column ),
+                ( float( place.line ) - 0.5f ) * item->GetLineHeight() } );
+        return;
+    }
     if ( key == Delete || key == Backspace )
         if ( const int first = state.cursor - ( key == Delete ? 0 : 2 ); m_engine->IsInsidePair( first + 1 ) )
         {

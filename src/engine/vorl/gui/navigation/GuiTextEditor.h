@@ -42,7 +42,7 @@ public:
 
     UtfString GetText() const;
 
-    /// Forgets the history; the cursor goes to the end.
+    /// Forgets the history; the cursor stays, as far as the text reaches.
     void SetText( UtfStringView text );
 
     int GetCursor() const;

@@ -44,22 +44,26 @@ struct GuiVisualStates::Table
 {
     std::uint32_t states;
     Transitions transitions;
+
+    // What it reports
+    const char* prefix; ///< of the names of its states
     const char* missingNeutral;
-    const char* invalidTransition;
-    const char* nothingShown;
+    const char* invalidTransition = "!\"Invalid transition\"";
+    const char* invalidFromDisabled = invalidTransition;
+    const char* unavailable = "!\"Unavailabe state\"";
+    const char* noState = "!\"Why?\"";
 };
 
-constexpr GuiVisualStates::Table GuiVisualStates::cButton{ cAllStates, cButtonTransitions,
-    "Button missing neutral state: ", "!\"Invalid transition\"",
-    "m_visualState != GUI_BUTTON_STATE_INVALID" };
+constexpr GuiVisualStates::Table GuiVisualStates::cButton{
+    cAllStates, cButtonTransitions, "GUI_BUTTON_STATE_", "Button missing neutral state: " };
 constexpr GuiVisualStates::Table GuiVisualStates::cScrollList{ cInactiveStates, GetWidgetTransitions( None ),
-    "Scroll list: missing neutral state: ", "ERROR: Invalid transition",
-    "m_visualState != GUI_SCROLL_LIST_STATE_INVALID" };
+    "GUI_SCROLL_LIST_STATE_", "Scroll list: missing neutral state: ", "ERROR: Invalid transition",
+    "ERROR:Invalid transition" };
 constexpr GuiVisualStates::Table GuiVisualStates::cSlider{ cInactiveStates, GetWidgetTransitions( cInvalid ),
-    "Slider missing neutral state: ", "!\"Invalid transition\"",
-    "m_visualState != GUI_SLIDER_STATE_INVALID" };
+    "GUI_SLIDER_STATE_", "Slider missing neutral state: " };
 constexpr GuiVisualStates::Table GuiVisualStates::cTab{ cInactiveStates, GetWidgetTransitions( cInvalid ),
-    "Tab missing neutral state: ", "Invalid transition", "m_visualState != GUI_TAB_STATE_INVALID" };
+    "GUI_TAB_STATE_", "Tab missing neutral state: ", "Invalid transition", "Invalid transition",
+    "Unavailabe state", "Why?" };
 
 static int GetIndex( GuiButtonState state )
 {
@@ -78,7 +82,8 @@ GuiVisualStates::GuiVisualStates( GuiNavNode& node, const Table& table )
     if ( IsLoggingEnabled() )
     {
         LogWithLocation( Message( table.missingNeutral, node.GetItem().GetIdText().View() ) );
-        LogWithLocation( Message( " path: ", node.GetItem().GetFullPath().View() ) );
+        if ( &table == &cButton )
+            LogWithLocation( Message( " path: ", node.GetItem().GetFullPath().View() ) );
     }
     Assert( "false" );
 }
@@ -106,7 +111,8 @@ void GuiVisualStates::FireTransition( GuiButtonState to )
 {
     const GuiNavEvent event = m_table.transitions[GetIndex( m_state )][GetIndex( to )];
     if ( event == cInvalid )
-        Assert( m_table.invalidTransition );
+        Assert(
+            m_state < GUI_BUTTON_STATE_DISABLED ? m_table.invalidTransition : m_table.invalidFromDisabled );
     else
         m_node.FireEvent( event );
 }
@@ -123,7 +129,7 @@ bool GuiVisualStates::Set( GuiButtonState state )
 {
     if ( !std::has_single_bit( std::uint32_t( state ) ) || !( state & m_table.states ) )
     {
-        Assert( "!\"Why?\"" );
+        Assert( m_table.noState );
         return false;
     }
     if ( !m_state )
@@ -132,7 +138,7 @@ bool GuiVisualStates::Set( GuiButtonState state )
         {
             if ( IsLoggingEnabled() )
                 LogWithLocation( "Warning: using unavailabe state" );
-            Assert( "!\"Unavailabe state\"" );
+            Assert( m_table.unavailable );
         }
         m_state = state;
         return true;
@@ -167,8 +173,10 @@ void GuiVisualStates::Show( GuiButtonState first )
         if ( const auto state = GuiButtonState( 1 << i ); Has( state ) && FindItem( state ) )
             FindItem( state )->SetVisible( state == m_state );
     m_visualState = Has( m_state ) ? m_state : GUI_BUTTON_STATE_INVALID;
-    if ( !m_visualState )
-        Assert( m_table.nothingShown );
+    if ( m_visualState )
+        return;
+    Assert( Message( "m_visualState != ", m_table.prefix, "INVALID" ) );
+    Assert( Message( "m_visualState & ", m_table.prefix, "MASK" ) );
 }
 
 } // namespace Vorl

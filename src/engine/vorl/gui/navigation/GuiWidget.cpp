@@ -71,6 +71,13 @@ bool GuiScrollButtons::TrackPointer( Math::Vector2 point, const GuiViewData& vie
     return m_pointed.has_value();
 }
 
+void GuiScrollButtons::ForgetPointer()
+{
+    if ( const Optional<bool> forward = std::exchange( m_pointed, std::nullopt ) )
+        if ( GuiNavNode* button = Find( *forward ) )
+            button->SetSelected( false );
+}
+
 bool GuiScrollButtons::OnActivate( GuiNavNode& node, std::uint32_t, const GuiInputSource& )
 {
     return m_handler( &node == Find( true ) );

@@ -53,6 +53,9 @@ public:
     /// Selects the one that the pointer is on; true when there is one.
     bool TrackPointer( Math::Vector2 point, const GuiViewData& view );
 
+    /// For when the widget hears no more of the pointer.
+    void ForgetPointer();
+
     /// Whether that is the second; nothing when the pointer is on neither.
     Optional<bool> GetPointed() const { return m_pointed; }
 

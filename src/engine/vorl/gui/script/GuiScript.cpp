@@ -13,24 +13,36 @@ GuiScript::GuiScript( SharedPtr<const GuiScriptDef> def, GuiItem& item )
 {
 }
 
+void GuiScript::Start()
+{
+    VORL_ASSERT( m_currentlyExecuted.size() == 0 );
+    VORL_ASSERT( m_state == GUI_SCRIPT_STATE_READY );
+    if ( m_state != GUI_SCRIPT_STATE_READY )
+        return;
+    m_state = GUI_SCRIPT_STATE_RUNNING;
+    WithItem( [&]( GuiItem& item ) { AddActions( m_def->script, item ); } );
+}
+
 void GuiScript::Update( float seconds )
 {
     if ( m_state == GUI_SCRIPT_STATE_READY )
-        m_state = GUI_SCRIPT_STATE_RUNNING;
-    Advance( seconds );
+        Start();
+    WithItem( [&]( GuiItem& item ) { Advance( seconds, item ); } );
 }
 
 void GuiScript::Finish()
 {
-    if ( m_state != GUI_SCRIPT_STATE_FINISHED )
+    if ( m_state == GUI_SCRIPT_STATE_READY )
+        Start();
+    if ( m_state == GUI_SCRIPT_STATE_RUNNING )
         m_state = GUI_SCRIPT_STATE_FINISHING;
-    Advance( 0 );
+    WithItem( []( GuiItem& ) {} );
 }
 
 void GuiScript::Stop()
 {
     m_state = GUI_SCRIPT_STATE_FINISHED;
-    if ( !m_isAdvancing )
+    if ( !m_isBusy )
         for ( const Action& action : std::exchange( m_currentlyExecuted, {} ) )
             if ( action.command )
                 action.command->Stop();
@@ -48,39 +60,51 @@ void GuiScript::AddActions( const GuiScriptNodeDef& node, GuiItem& item )
         }
 }
 
-void GuiScript::Advance( float seconds )
+void GuiScript::WithItem( const std::function<void( GuiItem& )>& work )
 {
     const SharedPtr<GuiItem> item = GetItem();
     if ( !item || item->IsRemoved() || m_state == GUI_SCRIPT_STATE_FINISHED )
         return Stop();
-    if ( std::exchange( m_isAdvancing, true ) )
-        return; // the call under way sees the new state
+    if ( std::exchange( m_isBusy, true ) )
+        return;
     const GuiScene::UpdateScope scope( item->GetScene() );
-    if ( !std::exchange( m_hasStarted, true ) )
-        AddActions( m_def->script, *item );
-    do
+    try
     {
-        std::size_t older = m_currentlyExecuted.size();
-        for ( std::size_t i = 0; i < m_currentlyExecuted.size() && m_state != GUI_SCRIPT_STATE_FINISHED; )
-        {
-            const float elapsed = older > 0 ? seconds : 0;
-            older -= older > 0;
-            GuiScriptCommand* command = m_currentlyExecuted[i].command.get();
-            if ( command && m_state == GUI_SCRIPT_STATE_FINISHING )
-                command->Finish();
-            else if ( command && !command->Update( elapsed ) )
-            {
-                ++i;
-                continue;
-            }
-            const GuiScriptNodeDef& node = *m_currentlyExecuted[i].node;
-            m_currentlyExecuted.erase( m_currentlyExecuted.begin() + std::ptrdiff_t( i ) );
-            AddActions( node, *item );
-        }
-    } while ( m_state == GUI_SCRIPT_STATE_FINISHING && !m_currentlyExecuted.empty() );
-    m_isAdvancing = false;
+        work( *item );
+        while ( m_state == GUI_SCRIPT_STATE_FINISHING && !m_currentlyExecuted.empty() )
+            Advance( 0, *item );
+    }
+    catch ( ... )
+    {
+        m_isBusy = false;
+        throw;
+    }
+    m_isBusy = false;
     if ( m_currentlyExecuted.empty() || m_state == GUI_SCRIPT_STATE_FINISHED )
         Stop();
+}
+
+void GuiScript::Advance( float seconds, GuiItem& item )
+{
+    std::size_t older = m_currentlyExecuted.size();
+    for ( std::size_t i = 0; i < m_currentlyExecuted.size() && m_state != GUI_SCRIPT_STATE_FINISHED; )
+    {
+        if ( item.IsRemoved() )
+            return Stop();
+        const float elapsed = older > 0 ? seconds : 0;
+        older -= older > 0;
+        GuiScriptCommand* command = m_currentlyExecuted[i].command.get();
+        if ( command && m_state == GUI_SCRIPT_STATE_FINISHING )
+            command->Finish();
+        else if ( command && !command->Update( elapsed ) )
+        {
+            ++i;
+            continue;
+        }
+        const GuiScriptNodeDef& node = *m_currentlyExecuted[i].node;
+        m_currentlyExecuted.erase( m_currentlyExecuted.begin() + std::ptrdiff_t( i ) );
+        AddActions( node, item );
+    }
 }
 
 SharedPtr<GuiScript> GuiScriptHost::RunScript( SharedPtr<const GuiScriptDef> def, GuiItem& item )
@@ -94,6 +118,8 @@ void GuiScriptHost::Update( float seconds )
     for ( std::size_t i = 0, count = m_scripts.size(); i < count; ++i )
     {
         const SharedPtr<GuiScript> script = m_scripts[i];
+        if ( !script )
+            continue; // left by an update that an exception has ended
         const SharedPtr<GuiItem> item = script->GetItem();
         if ( item )
             item->PrepareScript( *script );
@@ -101,7 +127,7 @@ void GuiScriptHost::Update( float seconds )
         if ( script->GetState() != GUI_SCRIPT_STATE_FINISHED )
             continue;
         m_scripts[i] = nullptr;
-        if ( item )
+        if ( item && !item->IsRemoved() )
             item->OnScriptEnded( *script );
     }
     m_scripts.erase( std::remove( m_scripts.begin(), m_scripts.end(), nullptr ), m_scripts.end() );

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <vorl/gui/definition/GuiScriptDef.h>
 
 namespace Vorl
@@ -19,6 +21,9 @@ class GuiScript
 {
 public:
     GuiScript( SharedPtr<const GuiScriptDef> def, GuiItem& item );
+
+    /// Makes the first commands of a script that is ready.
+    void Start();
 
     /// Starts it if need be. Steps that begin in this update get one of 0 seconds.
     void Update( float seconds );
@@ -43,16 +48,19 @@ private:
         const GuiScriptNodeDef* node;
     };
 
+    /// Does something with its commands, which may come back to it: then that call only changes the state, and the
+    /// one under way acts on that. A script whose item is gone is stopped instead.
+    void WithItem( const std::function<void( GuiItem& )>& work );
+
     /// Takes the commands as far as the time and the state say.
-    void Advance( float seconds );
+    void Advance( float seconds, GuiItem& item );
     void AddActions( const GuiScriptNodeDef& node, GuiItem& item );
 
     SharedPtr<const GuiScriptDef> m_def;
     std::weak_ptr<GuiItem> m_item;
     Vector<Action> m_currentlyExecuted;
     GuiScriptState m_state = GUI_SCRIPT_STATE_READY;
-    bool m_hasStarted = false;
-    bool m_isAdvancing = false;
+    bool m_isBusy = false;
 };
 
 /// The scripts of a scene. Those that are finished leave it.
@@ -70,7 +78,7 @@ private:
     Vector<SharedPtr<GuiScript>> m_scripts;
 };
 
-/// Is told when a script of an item has ended, however that came about.
+/// Is told when a script of an item has ended, however that came about, unless the item has been removed.
 class GuiScriptEventListener
 {
 public:

@@ -1,5 +1,7 @@
 #include <vorl/gui/script/GuiScriptCommands.h>
 
+#include <locale>
+
 #include <vorl/gui/GuiDatabase.h>
 #include <vorl/gui/GuiManager.h>
 #include <vorl/gui/definition/GuiKeyForms.h>
@@ -11,12 +13,12 @@ namespace Vorl
 namespace
 {
 
-class AnimStart final : public GuiScriptCommand
+class GuiScriptCommandAnimStart final : public GuiScriptCommand
 {
 public:
     using Def = GuiScriptCommandAnimStartDef;
 
-    AnimStart( const Def& def, GuiItem& item )
+    GuiScriptCommandAnimStart( const Def& def, GuiItem& item )
     {
         GuiItem* target = ResolveTarget( item, def.gui_path );
         if ( !target )
@@ -56,34 +58,34 @@ struct InstantCommand : GuiScriptCommand
     bool Update( float ) override { return true; }
 };
 
-struct AnimStop final : InstantCommand
+struct GuiScriptCommandAnimStop final : InstantCommand
 {
     using Def = GuiScriptCommandAnimStopDef;
 
-    AnimStop( const Def& def, GuiItem& item )
+    GuiScriptCommandAnimStop( const Def& def, GuiItem& item )
     {
         if ( const GuiItem* target = ResolveTarget( item, def.gui_path ) )
             item.GetScene().GetAnimationsSystem().StopGroups( def.value, *target );
     }
 };
 
-struct SetVisible final : InstantCommand
+struct GuiScriptCommandSetVisible final : InstantCommand
 {
     using Def = GuiScriptCommandSetVisibleDef;
 
-    SetVisible( const Def& def, GuiItem& item )
+    GuiScriptCommandSetVisible( const Def& def, GuiItem& item )
     {
         if ( GuiItem* target = ResolveTarget( item, def.path ) )
             target->SetVisible( def.visible );
     }
 };
 
-class PlayMovie final : public GuiScriptCommand
+class GuiScriptCommandPlayMovie final : public GuiScriptCommand
 {
 public:
     using Def = GuiScriptCommandPlayMovieDef;
 
-    PlayMovie( const Def& def, GuiItem& item )
+    GuiScriptCommandPlayMovie( const Def& def, GuiItem& item )
     {
         GuiItem* target = ResolveTarget( item, def.path );
         if ( target )
@@ -95,7 +97,7 @@ public:
     bool Update( float ) override
     {
         const SharedPtr<GuiMovie> movie = m_movie.lock();
-        if ( !movie )
+        if ( !movie || movie->IsRemoved() )
             return true;
         if ( !std::exchange( m_started, true ) )
         {
@@ -114,12 +116,12 @@ private:
     bool m_started = false;
 };
 
-class SoundPlay final : public GuiScriptCommand
+class GuiScriptCommandSoundPlay final : public GuiScriptCommand
 {
 public:
     using Def = GuiScriptCommandSoundPlayDef;
 
-    SoundPlay( const Def& def, GuiItem& item )
+    GuiScriptCommandSoundPlay( const Def& def, GuiItem& item )
         : m_media( item.GetScene().GetManager().GetMedia() )
         , m_sound( def.sound )
     {
@@ -138,12 +140,12 @@ private:
     bool m_started = false;
 };
 
-class Wait final : public GuiScriptCommand
+class GuiScriptCommandWait final : public GuiScriptCommand
 {
 public:
     using Def = GuiScriptCommandWaitDef;
 
-    Wait( const Def& def, GuiItem& )
+    GuiScriptCommandWait( const Def& def, GuiItem& )
         : m_remaining( def.seconds )
     {
     }
@@ -153,6 +155,15 @@ public:
 private:
     float m_remaining;
 };
+
+/// A definition bears the name of a command that it is not made for.
+void ReportWrongClass( const GuiScriptCommandDef& def )
+{
+    std::string text = "def->GetType() == GUI_SCRIPT_COMMAND_";
+    for ( const char letter : UtfStringView( def.type.GetString() ) )
+        text += std::toupper( letter, std::locale::classic() );
+    Assert( text.c_str() );
+}
 
 template<class... Commands>
 struct Factory final : GuiScriptCommandFactory
@@ -182,13 +193,16 @@ struct Factory final : GuiScriptCommandFactory
                 command = MakeUnique<Command>( *own, item );
         };
         ( make( std::type_identity<Commands>() ), ... );
+        if ( !command )
+            ReportWrongClass( def );
         return command;
     }
 };
 
-const bool s_filed[] = { FileTypes<GuiScriptCommandAnimDef>(), Factory<AnimStart, AnimStop>::File(),
-    Factory<Wait>::File(), Factory<SoundPlay>::File(), Factory<SetVisible>::File(),
-    Factory<PlayMovie>::File() };
+const bool s_filed[] = { FileTypes<GuiScriptCommandAnimDef>(),
+    Factory<GuiScriptCommandAnimStart, GuiScriptCommandAnimStop>::File(),
+    Factory<GuiScriptCommandWait>::File(), Factory<GuiScriptCommandSoundPlay>::File(),
+    Factory<GuiScriptCommandSetVisible>::File(), Factory<GuiScriptCommandPlayMovie>::File() };
 
 } // namespace
 

@@ -1,0 +1,356 @@
+#include <engine/gui/GuiInputTest.h>
+
+#include <random>
+
+#include <vorl/gui/navigation/GuiKnobNode.h>
+#include <vorl/gui/navigation/GuiScrollList.h>
+#include <vorl/gui/navigation/GuiSliderNode.h>
+#include <vorl/gui/navigation/GuiTab.h>
+
+namespace
+{
+
+struct GuiWidgets : GuiInputTest
+{
+    /// At 400, 0 and at 400, 50 of their widget.
+    static std::string ScrollButtons()
+    {
+        return Widget( "scroll_button_1", 400, 0 ) + Widget( "scroll_button_2", 400, 50 );
+    }
+
+    static std::string ScrollNodes( const std::string& id )
+    {
+        return id + ".scroll_button_1 button;" + id + ".scroll_button_2 button;";
+    }
+
+    /// A window of 100 x 100 with a bar at x 200 to 220.
+    static std::string List( const std::string& entries )
+    {
+        return Widget( "l", 0, 0,
+            "mask { type group; width 100; height 100; allow_overflow 0; content_group { type group; " +
+                entries + "} } vertical_scroll_bar { type group; offset_x 200; width 20; height 100; " +
+                Quad( "bar", 20, 20 ) + "}" + ScrollButtons(),
+            500, 100 );
+    }
+
+    /// Entries "0" to "3" that fill the window each.
+    static std::string Entries( bool horizontal = false )
+    {
+        std::string items;
+        for ( int i = 0; i < 4; ++i )
+            items += Widget( std::to_string( i ), horizontal * i * 100, !horizontal * i * 100, "", 100, 100 );
+        return items;
+    }
+
+    static std::string EntryGraph()
+    {
+        return Graph(
+            "0 button { down 1; right 1 } 1 button { down 2; right 2; up 0; left 0 }"
+            "2 button { down 3; right 3; up 1; left 1 } 3 button { up 2; left 2; down out } out exit" );
+    }
+
+    GuiScrollList& OpenList( const std::string& keys, bool horizontal = false )
+    {
+        return *OpenGraph( List( Entries( horizontal ) ) + Widget( "z", 0, 600 ),
+            "l scroll_list { down z; " + keys + ";" + EntryGraph() + "} z button { up l }" +
+                ScrollNodes( "l" ) )
+                    .Find<GuiScrollList>( "l" );
+    }
+
+    /// Its bar is a picture that is scaled to 100 x 100.
+    static std::string Slider( const std::string& barKeys = "", const std::string& more = "" )
+    {
+        return Widget(
+            "s", 0, 0, "bar { type bar; scale_x 2.5; scale_y 5; " + barKeys + "}" + more, 100, 100 );
+    }
+
+    /// Headers at y 300; the first page has what is given, the others a button each.
+    static std::string Tab( const std::string& page )
+    {
+        std::string headers;
+        for ( int i = 0; i < 3; ++i )
+            headers += Widget(
+                "h" + std::to_string( i ), i * 100, 300, Quad( "active" ) + Quad( "active_selected" ) );
+        return Widget( "t", 0, 0,
+            "buttons { type group; " + headers + "} subtabs { type group; p0 { type group; " + page +
+                "} p1 { type group; " + Widget( "b", 0, 0 ) + "} p2 { type group; " + Widget( "c", 0, 0 ) +
+                "} }" + Widget( "scroll_button_1", 800, 0 ) + Widget( "scroll_button_2", 800, 50 ) );
+    }
+
+    GuiTab& OpenTab( const std::string& page, const std::string& nodes )
+    {
+        return *OpenGraph( Tab( page ) + Widget( "z", 0, 600 ),
+            "t tab { down z; right z; buttons { navigation { default_id h0; nodes { h0 tab_header { subtab "
+            "p0; "
+            "right h1 } h1 tab_header { subtab p1; left h0; right h2 } h2 tab_header { subtab p2; left h1 } "
+            "} } }"
+            "subtabs { p0 subtab {" +
+                Graph( nodes ) + "} p1 subtab {" + Graph( "b button" ) + "} p2 subtab {" +
+                Graph( "c button" ) + "} } } z button { up t }" + ScrollNodes( "t" ) )
+                    .Find<GuiTab>( "t" );
+    }
+
+    std::string GetPage()
+    {
+        std::string shown;
+        for ( const GuiItem* page : screen->Find<GuiGroup>( "t.subtabs" )->GetChildren() )
+            if ( page->IsVisible() )
+                shown += page->GetIdText().View();
+        return shown;
+    }
+
+    static Vector2 GetScroll( GuiScrollList& list ) { return list.GetArea().GetContent().GetOffset(); }
+};
+
+} // namespace
+
+TEST_F( GuiWidgets, ListsFollowTheirSelection )
+{
+    const struct
+    {
+        const char* keys;
+        bool horizontal;
+        Vector2 scroll;
+    } cases[] = { { "list_type buttons", false, { 0, -200 } }, { "list_type custom", false, { 0, -200 } },
+        { "list_type buttons; direction horizontal", true, { -200, 0 } },
+        { "list_type custom", true, { -200, 0 } }, { "list_type buttons", true, { 0, 0 } },
+        { "list_type buttons; animation_type linear", false, { 0, 0 } },
+        { "list_type custom; animation_type linear", false, { 0, -240 } } };
+
+    for ( const auto& [keys, horizontal, scroll] : cases )
+    {
+        GuiScrollList& list = OpenList( keys, horizontal );
+        Press( horizontal ? VK_RIGHT : VK_DOWN, 2 );
+        EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "2" ) << keys;
+        EXPECT_NEAR( ( GetScroll( list ) - scroll ).Length(), 0, 0.01 ) << keys;
+    }
+}
+
+TEST_F( GuiWidgets, KeysComeBackToTheEntryTheyLeft )
+{
+    GuiScrollList& list = OpenList( "" );
+    Move( 20, 20 );
+    Press( VK_DOWN, 4 );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "z" );
+    Press( VK_UP );
+    EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "3" );
+    Press( VK_DOWN );
+    list.GetArea().GetContent().RemoveChild( *list.GetArea().GetContent().FindChild( "3" ) );
+    Press( VK_UP );
+    EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "0" );
+}
+
+TEST_F( GuiWidgets, AnAutoListScrollsByItself )
+{
+    GuiScrollList& list = OpenList( "list_type auto" );
+    float farthest = 0;
+    for ( int i = 0; i < 40; ++i )
+    {
+        Tick( 0.05f );
+        farthest = std::min( farthest, list.GetArea().GetContent().GetAnimated().offset.y );
+    }
+    EXPECT_NEAR( farthest, -150, 15 );
+    EXPECT_FALSE( list.HandleScroll( -1, gui.GetScene().GetViewData() ) );
+    list.Detach();
+    Tick();
+    EXPECT_TRUE( gui.GetScene().GetAnimationsSystem().IsIdle() );
+}
+
+TEST_F( GuiWidgets, ThePointerWorksAList )
+{
+    GuiScrollList& list = OpenList( "" );
+    Watch( list.GetInnerMachine() );
+    Click( 420, 70 );
+    Press( MOUSE_LEFT );
+    Click( 420, 20 );
+    EXPECT_NEAR( GetScroll( list ).y, -100, 0.01 );
+    Click( 20, 20 );
+    Click( 210, 99 ); // below the thumb
+    Click( 20, 20 );
+    EXPECT_EQ( pressed, "13" );
+
+    Move( 210, 90 );
+    Hold( MOUSE_LEFT, true );
+    Move( 420, 65 );
+    Hold( MOUSE_LEFT, false ); // over a scroll button
+    Move( 210, 10 );
+    EXPECT_NEAR( GetScroll( list ).y, -200, 0.1 );
+}
+
+TEST_F( GuiWidgets, ASliderThatFillsItsListIsClicked )
+{
+    GuiScrollList& list =
+        *OpenGraph( List( Slider() ), "l scroll_list {" + Graph( "s slider { direction horizontal }" ) + "}" )
+             .Find<GuiScrollList>( "l" );
+    Click( 70, 50 );
+    EXPECT_FLOAT_EQ( list.GetInnerMachine().Find<GuiSliderNode>( "s" )->GetValue(), 0.7f );
+    Wheel( -1 );
+    Press( VK_DOWN );
+    EXPECT_EQ( GetScroll( list ), Vector2() );
+    EXPECT_FALSE( screen->FindItemByPath( "l.vertical_scroll_bar" )->IsVisible() );
+}
+
+TEST_F( GuiWidgets, AClickSetsASliderTheWayItsBarFills )
+{
+    const struct
+    {
+        const char *bar, *keys;
+        float value;
+    } cases[] = { { "direction right", "direction horizontal", 0.3f },
+        { "direction left", "direction horizontal", 0.7f }, { "direction up", "", 1 },
+        { "direction down", "default 1", 0 }, { "direction up", "change 0.3", 0.9f },
+        { "", "direction horizontal; change 0", 0.32f }, { "", "min 2; max 2", 2 } };
+
+    for ( const auto& [bar, keys, value] : cases )
+    {
+        auto* slider =
+            OpenGraph( Slider( bar ), std::string( "s slider {" ) + keys + "}" ).Find<GuiSliderNode>( "s" );
+        Click( 32, 2 );
+        EXPECT_NEAR( slider->GetValue(), value, 0.001 ) << bar << ", " << keys;
+    }
+}
+
+TEST_F( GuiWidgets, ASliderIsSteppedAndForgetsWhereThePointerWas )
+{
+    GuiNavMachine& machine = OpenGraph( Slider( "direction up", ScrollButtons() ) + Widget( "z", 0, 600 ),
+        "s slider { right z } z button { left s }" + ScrollNodes( "s" ) );
+    GuiSliderNode& slider = *machine.Find<GuiSliderNode>( "s" );
+    Press( VK_UP, 2 );
+    Click( 420, 20 );
+    Press( MOUSE_LEFT );
+    Click( 420, 70 );
+    EXPECT_FLOAT_EQ( slider.GetValue(), 0.3f );
+    Move( 50, 1 );
+    Press( VK_RIGHT );
+    Move( 20, 620 );
+    Press( VK_LEFT );
+    Press( VK_RETURN );
+    EXPECT_FLOAT_EQ( slider.GetValue(), 0.3f );
+    slider.Detach();
+    EXPECT_EQ( machine.GetNodes().size(), 1u );
+}
+
+TEST_F( GuiWidgets, ATabMovesOneHeaderAPress )
+{
+    OpenTab( Widget( "a", 0, 0 ), "a button" );
+    Press( PAD_RIGHT_SHOULDER );
+    EXPECT_EQ( GetPage(), "p1" );
+    Click( 820, 70 );
+    EXPECT_EQ( GetPage(), "p2" );
+    Click( 820, 20 );
+    EXPECT_EQ( GetPage(), "p1" );
+
+    // Another screen comes and goes while the pointer leaves the button.
+    GuiRootGroup& other = Open( Widget( "a", 0, 0 ), Graph( "a button" ) );
+    Move( 600, 600 );
+    gui.GetScene().Remove( other );
+    Press( VK_LEFT, 2 );
+    EXPECT_EQ( GetPage(), "p1" );
+
+    screen->RemoveChild( *screen->FindChild( "t" ) );
+    Click( 820, 20 );
+    EXPECT_EQ( screen->GetNavMachine().GetNodes().size(), 1u );
+}
+
+TEST_F( GuiWidgets, TheOnlyNodeOfAPageKeepsTheDirectionsThatItUses )
+{
+    GuiTab& tab = OpenTab( List( Entries() ), "l scroll_list {" + EntryGraph() + "}" );
+    Press( VK_DOWN, 3 );
+    EXPECT_EQ(
+        GetSelected( tab.GetPageMachine( "p0" )->Find<GuiScrollList>( "l" )->GetInnerMachine() ), "3" );
+    Press( VK_DOWN );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "z" );
+}
+
+TEST_F( GuiWidgets, KeysTakeAPageOverFromThePointer )
+{
+    GuiTab& tab = OpenTab( Widget( "a", 0, 0 ) + Widget( "b", 0, 50 ), "a button { down b } b button" );
+    Watch( *tab.GetPageMachine( "p0" ) );
+    Move( 600, 600 );
+    Press( VK_DOWN );
+    Press( VK_RETURN );
+    EXPECT_EQ( pressed, "b" );
+}
+
+TEST_F( GuiWidgets, WidgetsThatLackPartsDoNothing )
+{
+    GuiNavMachine& machine = OpenGraph(
+        Widget( "s", 0, 0 ) + Widget( "t", 0, 100, "buttons { type group } subtabs { type group }" ) +
+            Widget( "u", 0, 200 ) + "b { type group }",
+        "s slider { down t; direction horizontal } t tab; u tab; b button" );
+    EXPECT_EQ( reports.TakeAssertions(),
+        ( Texts{ "false", "m_headerGroup", "false", "m_visualState != GUI_BUTTON_STATE_INVALID",
+            "m_visualState & GUI_BUTTON_STATE_MASK" } ) );
+    Click( 20, 120 );
+    Click( 70, 20 );
+    Press( VK_DOWN );
+    EXPECT_FALSE( machine.GetNode( "t" )->HandleInput( GUI_RB, 1 ) );
+    EXPECT_EQ( GetSelected( machine ), "s" );
+    EXPECT_EQ( machine.Find<GuiSliderNode>( "s" )->GetValue(), 0 );
+}
+
+TEST_F( GuiWidgets, AnyCallbackMayRemoveAnyItem )
+{
+    constexpr std::uint32_t cKeys[] = {
+        VK_DOWN, VK_UP, VK_LEFT, VK_RIGHT, VK_RETURN, VK_ESCAPE, VK_NEXT, VK_PRIOR };
+    std::mt19937 random( 1 );
+    int removals = 0;
+    const auto removeOne = [&]
+    {
+        std::vector<GuiItem*> groups;
+        screen->Visit( [&]( GuiItem& item )
+            { groups.insert( groups.end(), item.AsGroup() && &item != screen, &item ); } );
+        if ( random() % 4 == 0 && !groups.empty() && ++removals )
+            gui.GetScene().Remove( *groups[random() % groups.size()] );
+    };
+    for ( int round = 0; round < 10; ++round )
+    {
+        OpenTab( List( Entries() ), "l scroll_list {" + EntryGraph() + "}" + ScrollNodes( "l" ) );
+        screen->Visit(
+            [&]( GuiItem& item )
+            {
+                if ( GuiNavNode* node = item.GetNavNode() )
+                {
+                    node->GetSelectionCallbacks().Add( [&]( bool ) { removeOne(); } );
+                    node->GetInputCallbacks().Add( [&]( GuiInputCode, float ) { removeOne(); } );
+                }
+            } );
+        for ( int step = 0; step < 30; ++step )
+            if ( random() % 2 )
+                Press( cKeys[random() % std::size( cKeys )] );
+            else
+                Click( std::array{ 20.f, 210.f, 420.f, 820.f }[random() % 4],
+                    std::array{ 20.f, 70.f, 320.f }[random() % 3] );
+        gui.GetScene().Remove( *screen );
+    }
+    EXPECT_GT( removals, 50 );
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::Each( testing::StartsWith( "Warning: Unable to find selectable" ) ) );
+}
+
+TEST_F( GuiWidgets, AKnobInAListOnAPageHoldsThePointerAndTellsItsListener )
+{
+    struct Counter : GuiButtonEventListener
+    {
+        void OnValueChanged( GuiNavNode& ) override { ++changes; }
+
+        int changes = 0;
+    };
+
+    GuiTab& tab = OpenTab( List( "k { type group; " + Quad( "rotor" ) + "}" ),
+        "l scroll_list {" + Graph( "k knob { value1 8 }" ) + "}" + ScrollNodes( "l" ) );
+    GuiKnobNode& knob =
+        *tab.GetPageMachine( "p0" )->Find<GuiScrollList>( "l" )->GetInnerMachine().Find<GuiKnobNode>( "k" );
+    const auto counter = MakeShared<Counter>();
+    knob.SetListener( counter );
+    Move( 20, 8 );
+    Hold( MOUSE_LEFT, true );
+    Move( 420, 20 ); // the scroll buttons of the list and of the tab
+    Move( 820, 80 );
+    Hold( MOUSE_LEFT, false );
+    Move( 20, 30 );
+    EXPECT_NEAR( knob.GetValue(), 3.5, 0.01 );
+    Press( MOUSE_RIGHT );
+    EXPECT_EQ( knob.GetValue(), 1 );
+    EXPECT_EQ( counter->changes, 3 );
+}
