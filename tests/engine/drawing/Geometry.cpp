@@ -67,6 +67,58 @@ TEST_P( Strips, WhatIsCopiedSavedOrLoadedIntoAnotherIsShown )
         EXPECT_EQ( DrawFrame().size(), 2u );
 }
 
+TEST_P( Strips, WhatWasHandedOverBeforeAnybodyDrewIsShown )
+{
+    struct Relay : RenderFrameListener
+    {
+        void FrameStart() override
+        {
+            if ( renderer )
+                renderer->FrameStart();
+        }
+
+        void FrameEnd( RenderFrame& frame ) override
+        {
+            if ( renderer )
+                renderer->FrameEnd( frame );
+        }
+
+        SceneRenderer* renderer = nullptr;
+    } relay;
+
+    // Another scene, which begins without a render system.
+    recorder.reset();
+    driver.reset();
+    renderer.reset();
+    targets.clear();
+    world.emplace();
+    world->AddSystem<GraphicsSynchronizeSystem>( scene = MakeShared<GraphicsScene>() );
+    Stop();
+    driver.emplace( scene, relay );
+    Spawn( CameraComponent( { .name = "main" } ), {} );
+    const Entity strip = Spawn( MakeStrip( syncType, "sky" ) );
+    Spawn( MakeFan( syncType ) );
+    Step();
+    GetStrip( strip ).SetRegionMaterial( 0, "plain" );
+    Step();
+
+    RenderRig::Start( std::get<0>( GetParam() ) );
+    relay.renderer = &renderer.emplace( *backend, scene );
+    renderer->SetView( "main", { .target = AddTarget( "main" ) } );
+    recorder.emplace();
+    const auto draw = [&]
+    {
+        std::vector<Floats> drawn;
+        for ( const Gpu::Work& work : DrawFrame() )
+            drawn.push_back( GetXs( work ) );
+        return drawn;
+    };
+    EXPECT_THAT( draw(), UnorderedElementsAre( Floats{ 0, 1, 2, 3 }, Floats( 3, 1 ) ) );
+    GetStrip( strip ).EditVertices<Vector3>()[0].x = 5;
+    EXPECT_THAT( draw(), UnorderedElementsAre( Floats{ 5, 1, 2, 3 }, Floats( 3, 1 ) ) );
+    driver.reset();
+}
+
 TEST_F( DrawingTest, ARegionBeyondItsBuffersAndAMissingMaterialAreReportedOnce )
 {
     Start();

@@ -341,6 +341,38 @@ TEST_F( ResourceManagerTest, ShutdownFinishesWhatWasAskedForAndRefusesTheRest )
     EXPECT_EQ( Load( "late.note" ), "late" );
 }
 
+TEST_F( ResourceManagerTest, WhatListenersAndPluginsThrowIsReportedAndTheOthersGetTheirs )
+{
+    struct Listener : ResourceManagerListener
+    {
+        void OnResourceLoaded( const SharedPtr<Resource>& ) override
+        {
+            ++calls;
+            throw std::runtime_error( "deaf" );
+        }
+
+        void OnResourceFailed( const SharedPtr<Resource>& ) override { throw ++calls; }
+
+        std::atomic<int> calls = 0;
+    } listeners[2];
+
+    Write( "good.note", "good" );
+    Write( "bad.note", "calls" );
+    plugin->onCall = []( Note& ) { throw 1; };
+    Mount();
+    for ( Listener& listener : listeners )
+        plugin->AddListener( &listener );
+    EXPECT_EQ( Load( "bad.note" ), "none" );
+    EXPECT_EQ( Load( "good.note" ), "good" );
+    EXPECT_TRUE( Eventually( [&] { return listeners[1].calls == 2; } ) );
+    for ( Listener& listener : listeners )
+        plugin->RemoveListener( &listener );
+    const char* const bad = "ERROR: a listener of resource 'bad.note' failed";
+    const char* const good = "ERROR: a listener of resource 'good.note' failed: deaf";
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::UnorderedElementsAre( testing::HasSubstr( "its data is broken" ), bad, bad, good, good ) );
+}
+
 TEST_F( ResourceManagerTest, PluginsAndListenersAreFoundByType )
 {
     EXPECT_EQ( manager.GetPlugin( ToTypeHash( "Mesh" ) ), nullptr );

@@ -124,7 +124,6 @@ TEST_F( Blending, AThousandParametersAreReportedOnceAndAllArrive )
 TEST_F( Blending, TheLogicClockFollowsTheWorldsOwnStep )
 {
     Step();
-    world.RegisterComponent<LogicTimeDelta>();
     world.GetOrCreateSingletonComponent<LogicTimeDelta>()->logicDt = 0.5f;
     StepHalfWay();
     EXPECT_EQ( frame->times.graphics, std::chrono::microseconds( 187'500 ) );

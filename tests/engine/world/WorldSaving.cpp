@@ -244,6 +244,30 @@ TEST_P( WorldSavingTest, WaitingEventsArriveAsTheyWouldHave )
     }
 }
 
+TEST_P( WorldSavingTest, ARemovedComponentIsKnownByItsTypeInAnotherWorld )
+{
+    const Entity ent = saved.CreateEntity();
+    saved.AddComponent( ent, Fuel() );
+    saved.RemoveEntity( ent );
+    saved.SendEvent( ComponentRemovedEvent() ); // of no component
+
+    World other;
+    other.GetStore().GetOrAssignComponentId( ToTypeHash( "InFront" ) );
+    other.RegisterComponent<Fuel>();
+    const int fuel = other.GetStore().GetComponentId<Fuel>();
+    ASSERT_NE( fuel, saved.GetStore().GetComponentId<Fuel>() );
+    EXPECT_TRUE( game.Save( saved ) && game.Load( other ) );
+    EXPECT_TRUE( IsReported( "A saved `ComponentRemovedEvent` is lost" ) );
+
+    std::vector<int> removed;
+    WorldEventNode node;
+    node.Connect( other.GetEventBus() );
+    node.Subscribe<ComponentRemovedEvent>(
+        [&]( const ComponentRemovedEvent& event ) { removed.push_back( event.componentId ); } );
+    other.Update( 1, GetInlineExecutor() );
+    EXPECT_EQ( removed, std::vector{ fuel } );
+}
+
 TEST_P( WorldSavingTest, OnlyEventsThatCanBeSentAgainComeBack )
 {
     const Entity ent = saved.CreateEntity();

@@ -20,9 +20,14 @@ struct Ear final : InputListener
             InputContext::Instance()->RemoveInputListener( this );
     }
 
+    void OnKeyUp( const ControllerId&, std::uint32_t key ) override { released.push_back( key ); }
+
+    void OnStick( const ControllerId&, std::uint32_t, float x, float ) override { stick = x; }
+
     void OnText( const UtfString& first, const UtfString& ) override { text = first.View(); }
 
-    std::vector<std::uint32_t> keys;
+    std::vector<std::uint32_t> keys, released;
+    float stick = 0;
     std::uint32_t leaveAt = 0;
     std::string text;
 };
@@ -62,6 +67,26 @@ TEST( InputListener, AFullQueueKeepsTheOldestAndTheNewest )
     EXPECT_EQ( ear.keys, ( std::vector<std::uint32_t>{ 1, 2, 5 } ) );
     const std::string overflow = "#InputListener overflow: (anonymous namespace)::Ear";
     EXPECT_EQ( reports.TakeLines(), ( Texts{ overflow, overflow } ) );
+}
+
+TEST( InputListener, AFullQueueLeavesNothingHeld )
+{
+    ReportRecorder reports;
+    InputContext context;
+    Ear ear( 4 );
+    context.AddInputListener( &ear );
+    for ( const float x : { 1.0f, 0.9f, 0.8f, 0.5f, 0.01f } )
+        context.Dispatch( StickEvent{ { INPUT_DEVICE_KEYBOARD, 1 }, 0, x, 0 } );
+    context.Dispatch( KeyUpEvent{ cKeyboard, 65 } );
+    for ( int count = 0; count < 10; ++count )
+    {
+        context.Dispatch( KeyDownEvent{ cKeyboard, 66 } );
+        context.Dispatch( KeyUpEvent{ cKeyboard, 66 } );
+        context.Dispatch( MouseMoveEvent{} );
+    }
+    ear.ProcessEvents( 0 );
+    EXPECT_EQ( ear.released, ( std::vector<std::uint32_t>{ 65, 66 } ) );
+    EXPECT_EQ( ear.stick, 0.01f );
 }
 
 TEST( InputListener, CanLeaveFromItsHandler )

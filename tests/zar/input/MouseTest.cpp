@@ -112,6 +112,32 @@ TEST_F( MouseTest, APadMovesThePointerWhileThereIsACursor )
     EXPECT_EQ( desktop.mouse, ( POINT{ 500, 100 } ) );
 }
 
+TEST_F( MouseTest, APadAtRestDoesNotStopThePointerOfAnother )
+{
+    const GamepadPointer& pointer = MouseCursorManager::Instance()->GetGamepadPointer();
+    auto& pushed = pads.PlugXInput( 0 ).state.sticks[0];
+    auto& resting = pads.PlugXInput( 1 ).state.sticks[0];
+    pushed = { 32767, 0 };
+    Frame();
+    resting = { 5000, 0 };
+    Frame();
+    EXPECT_EQ( pointer.GetVelocity().x, 1 );
+    pushed = {};
+    Frame();
+    EXPECT_EQ( pointer.GetVelocity().x, 0 );
+}
+
+TEST_F( MouseTest, ThePointerIsWhereTheProgramPutsTheMouse )
+{
+    const Math::Vector2 place( 0.25f, 0.5f );
+    MoveTo( 10, 20 );
+    InputContext::Instance()->Dispatch( MouseMoveEvent{ 0.9f, 0.9f } ); // older, and still waiting
+    mouse.SetPosition( place );
+    EXPECT_EQ( MouseCursorManager::Instance()->GetPointerPosition(), place );
+    Frame();
+    EXPECT_EQ( MouseCursorManager::Instance()->GetPointerPosition(), place );
+}
+
 TEST_F( MouseTest, ChoosingACursorDoesNotShowAHiddenOne )
 {
     mouse.SetSystemCursor( MOUSE_CURSOR_HAND );

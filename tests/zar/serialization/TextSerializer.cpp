@@ -124,6 +124,19 @@ TEST_F( TextSerializerTest, FormOfValues )
     EXPECT_NE( Write( matrix ).find( "c1;{;z 5;x 0;y 0;w 0;}" ), std::string::npos ) << "columns, not rows";
 }
 
+TEST_F( TextSerializerTest, OnlyTheTypeHashZeroHasAName )
+{
+    for ( auto [hash, text] : { std::pair( TypeHash(), "INVALID" ), std::pair( TypeHash( 7 ), "7" ) } )
+    {
+        PTree written;
+        EXPECT_TRUE( TextSerializer( written, TextSerializer::Mode::Writing ).Serialize( "type", hash ) );
+        EXPECT_EQ( written.GetValue( "type", "" ), text );
+        TypeHash read = TypeHash::None;
+        EXPECT_TRUE( TextSerializer( written ).Serialize( "type", read ) );
+        EXPECT_EQ( read, hash );
+    }
+}
+
 TEST_F( TextSerializerTest, WhatIsMissingStaysAsItWas )
 {
     Hero hero = MakeHero();

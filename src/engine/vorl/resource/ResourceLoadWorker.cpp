@@ -42,6 +42,33 @@ void ReportFailure( const Resource& resource, const Reason&... reason )
     Assert(
         Message( "ERROR: can NOT load resource: '", resource.GetName().View(), "' because ", reason... ) );
 }
+
+/// What the listener throws is reported, so that the others get their turn.
+void Tell( ResourceManagerListener& listener, const ResourceLoadJob& job )
+{
+    const auto report = [&]( const auto&... reason )
+    {
+        Assert( Message(
+            "ERROR: a listener of resource '", job.resource->GetName().View(), "' failed", reason... ) );
+    };
+    try
+    {
+        if ( job.hasFailed )
+            listener.OnResourceFailed( job.resource );
+        else if ( job.replaced )
+            listener.OnResourceReplaced( job.replaced, job.resource );
+        else
+            listener.OnResourceLoaded( job.resource );
+    }
+    catch ( const std::exception& exception )
+    {
+        report( ": ", exception.what() );
+    }
+    catch ( ... )
+    {
+        report();
+    }
+}
 } // namespace
 
 ResourceLoadWorker::ResourceLoadWorker( ResourceManager& manager, Vfs* vfs )
@@ -250,6 +277,10 @@ bool ResourceLoadWorker::Prepare( Job& job )
         {
             ReportFailure( resource, "its data is broken: ", exception.what() );
         }
+        catch ( ... )
+        {
+            ReportFailure( resource, "its data is broken!" );
+        }
         t_job = host;
     }
     KeepBuffer( std::move( file ) );
@@ -298,16 +329,7 @@ void ResourceLoadWorker::Announce()
         if ( g_verboseResourceLoading.Get() && !job.hasFailed )
             LogWithLocation(
                 Message( "Loaded ", resource->GetTypeName(), " '", resource->GetName().View(), "'" ) );
-        job.plugin->VisitListeners(
-            [&]( ResourceManagerListener& listener )
-            {
-                if ( job.hasFailed )
-                    listener.OnResourceFailed( resource );
-                else if ( job.replaced )
-                    listener.OnResourceReplaced( job.replaced, resource );
-                else
-                    listener.OnResourceLoaded( resource );
-            } );
+        job.plugin->VisitListeners( [&]( ResourceManagerListener& listener ) { Tell( listener, job ); } );
         if ( job.isOutdated )
             Reload( resource->m_key, job.plugin );
     }

@@ -88,6 +88,10 @@ Optional<Vector<UtfString>> ResourcePlugin::ReadNames( const UtfString& path, Vf
     {
         return fail( "its data is broken: ", exception.what() );
     }
+    catch ( ... )
+    {
+        return fail( "its data is broken!" );
+    }
 }
 
 Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )

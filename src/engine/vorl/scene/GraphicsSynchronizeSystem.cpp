@@ -5,6 +5,7 @@
 #include <vorl/base/LogicTimer.h>
 #include <vorl/component/BoundsComponent.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/FrameChunks.h>
 #include <vorl/scene/LightComponent.h>
@@ -63,10 +64,7 @@ public:
     void Execute( float deltaTime, SystemExecutor& executor ) override
     {
         const ProfilerScope zone( "GraphicsSynchronizeSystem:Synchronize" );
-        World& world = GetWorld();
-        const LogicTimeDelta* const logic = world.GetStore().IsComponentRegistered<LogicTimeDelta>()
-                                                ? world.GetSingletonComponent<const LogicTimeDelta>()
-                                                : nullptr;
+        const LogicTimeDelta* const logic = GetWorld().GetSingletonComponent<const LogicTimeDelta>();
         if ( m_owner.SynchronizeGraphicsScene( deltaTime, logic ? logic->logicDt : deltaTime ) )
             executor.WaitFor( boost::async( m_owner.m_parts->flushThread, [this] { m_owner.Flush(); } ) );
     }
@@ -84,6 +82,8 @@ GraphicsSynchronizeSystem::~GraphicsSynchronizeSystem() = default;
 
 void GraphicsSynchronizeSystem::Init( World& world )
 {
+    if ( !world.GetStore().IsComponentRegistered<LogicTimeDelta>() )
+        world.RegisterComponent<LogicTimeDelta>();
     OctreeSystem* octree = world.FindSystem<OctreeSystem>();
     if ( !octree )
         octree = &static_cast<OctreeSystem&>( AddSubSystem( MakeUnique<OctreeSystem>( m_scene ) ) );

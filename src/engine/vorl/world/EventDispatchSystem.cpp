@@ -4,9 +4,11 @@
 #include <vorl/report/Message.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/ComponentEvents.h>
+#include <vorl/world/World.h>
 
 // A saved bus: the number of events, then of each the hash of its type, its address if the bus has such, its
-// delay and the event itself.
+// delay and the event itself. A ComponentRemovedEvent has the hash of the component's type in place of its id, which
+// is another in each world.
 
 namespace Vorl
 {
@@ -71,8 +73,34 @@ struct Envelope
     }
 };
 
+void SaveEvent( SerializationArchive& archive, const Type& type, const void* event, const EcsBase& store )
+{
+    if ( type.GetHash() != GetTypeHash<ComponentRemovedEvent>() )
+        return SerializeNeeded( archive, type, const_cast<void*>( event ) );
+    ComponentRemovedEvent removal = *static_cast<const ComponentRemovedEvent*>( event );
+    const ComponentManagerBase* const manager = store.GetComponentManager( removal.componentId );
+    removal.componentId = int( manager ? manager->m_typeHash : TypeHash::None );
+    SerializeNeeded( archive, removal );
+}
+
+/// False, with a report, when it means nothing in this store.
+bool LoadEvent( SerializationArchive& archive, const Type& type, void* event, const EcsBase& store )
+{
+    SerializeNeeded( archive, type, event );
+    if ( type.GetHash() != GetTypeHash<ComponentRemovedEvent>() )
+        return true;
+    int& component = static_cast<ComponentRemovedEvent*>( event )->componentId;
+    const ComponentManagerBase* const manager = store.FindComponentManager( TypeHash( component ) );
+    if ( manager )
+        component = manager->m_componentId;
+    else
+        Assert( Message( "A saved `ComponentRemovedEvent` is lost: no component has the type hash ",
+            std::uint32_t( component ) ) );
+    return manager;
+}
+
 template<class Bus>
-void SaveEventBus( SerializationArchive& archive, const Bus& bus )
+void SaveEventBus( SerializationArchive& archive, const Bus& bus, const EcsBase& store )
 {
     int count = 0;
     bus.VisitEvents(
@@ -91,7 +119,7 @@ void SaveEventBus( SerializationArchive& archive, const Bus& bus )
             if ( !type || !IsSaveable( *type ) )
                 return;
             Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
-            SerializeNeeded( archive, *type, const_cast<void*>( event ) );
+            SaveEvent( archive, *type, event, store );
         } );
 }
 
@@ -113,7 +141,7 @@ const Type* FindLoadableType( TypeHash id, const Bus& bus )
 }
 
 template<class Bus>
-void LoadEventBus( SerializationArchive& archive, Bus& bus )
+void LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store )
 {
     int count = 0;
     SerializeNeeded( archive, count );
@@ -130,7 +158,8 @@ void LoadEventBus( SerializationArchive& archive, Bus& bus )
             continue;
         }
         const ReflectedPtr event = CreateObject( *type );
-        SerializeNeeded( archive, *type, event.get() );
+        if ( !LoadEvent( archive, *type, event.get(), store ) )
+            continue;
         if ( envelope.delay < 0 || envelope.delay > 0 )
             bus.SendDelayedById( type->GetHash(), event.get(), envelope.delay, envelope.address );
         else
@@ -147,14 +176,14 @@ void EventDispatchSystem::Update( float deltaTime )
 
 void EventDispatchSystem::Load( SerializationArchive& archive )
 {
-    LoadEventBus( archive, m_eventBusSet->m_systemBus );
-    LoadEventBus( archive, m_eventBusSet->m_entityBus );
+    LoadEventBus( archive, m_eventBusSet->m_systemBus, GetWorld().GetStore() );
+    LoadEventBus( archive, m_eventBusSet->m_entityBus, GetWorld().GetStore() );
 }
 
 void EventDispatchSystem::Save( SerializationArchive& archive )
 {
-    SaveEventBus( archive, m_eventBusSet->m_systemBus );
-    SaveEventBus( archive, m_eventBusSet->m_entityBus );
+    SaveEventBus( archive, m_eventBusSet->m_systemBus, GetWorld().GetStore() );
+    SaveEventBus( archive, m_eventBusSet->m_entityBus, GetWorld().GetStore() );
 }
 
 void EventDispatchSystem::Describe( TypeBuilder<EventDispatchSystem>& type )

@@ -29,10 +29,21 @@ float ToVelocity( float deflection )
 
 } // namespace
 
-void GamepadPointer::OnStick( const ControllerId&, std::uint32_t stick, float x, float y )
+void GamepadPointer::OnStick( const ControllerId& pad, std::uint32_t stick, float x, float y )
 {
-    if ( stick == PAD_LEFT )
-        m_velocity = { ToVelocity( x ), ToVelocity( -y ) };
+    if ( stick != PAD_LEFT )
+        return;
+    const Vector2 velocity( ToVelocity( x ), ToVelocity( -y ) );
+    if ( velocity != Vector2() )
+        m_steeringPad = pad;
+    if ( pad == m_steeringPad )
+        m_velocity = velocity;
+}
+
+void GamepadPointer::SetPosition( Vector2 position )
+{
+    ProcessEvents( 0 );
+    m_position = position;
 }
 
 void GamepadPointer::Update( float seconds, Mouse& mouse )

@@ -20,6 +20,9 @@ public:
     /// Forgets where it was and how it moved.
     void Rest() { m_position = m_velocity = m_speed = {}; }
 
+    /// For a mouse that was moved without an event. The moves that still wait are older, and do not undo it.
+    void SetPosition( Math::Vector2 position );
+
     Math::Vector2 GetPosition() const { return m_position; }
 
     /// What the stick asks for, from -1 to 1 each way, with y downwards.
@@ -31,6 +34,7 @@ public:
 
 private:
     Math::Vector2 m_position;
+    ControllerId m_steeringPad; ///< whose stick was last beyond its dead zone
     Math::Vector2 m_velocity;
     Math::Vector2 m_speed; ///< in window heights a second
 };

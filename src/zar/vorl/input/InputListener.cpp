@@ -18,6 +18,42 @@ struct Overloaded : Functions...
 {
     using Functions::operator()...;
 };
+
+/// The key, stick or trigger whose state an event sets for good: without the last of them it would stay held.
+struct Control
+{
+    std::size_t kind;
+    ControllerId controller;
+    std::uint32_t code;
+
+    bool operator==( const Control& ) const = default;
+};
+
+Optional<Control> GetSettledControl( const InputEvent& event )
+{
+    if ( const auto* up = std::get_if<KeyUpEvent>( &event ) )
+        return Control{ event.index(), up->controller, up->key };
+    if ( const auto* stick = std::get_if<StickEvent>( &event ) )
+        return Control{ event.index(), stick->controller, stick->stick };
+    if ( const auto* trigger = std::get_if<TriggerEvent>( &event ) )
+        return Control{ event.index(), trigger->controller, trigger->trigger };
+    return std::nullopt;
+}
+
+/// The newest that is not the last word on a control; the newest of all where there is no such.
+std::size_t FindDispensable( const Vector<InputEvent>& events, const InputEvent& coming )
+{
+    for ( std::size_t index = events.size(); index--; )
+    {
+        const Optional<Control> control = GetSettledControl( events[index] );
+        const auto settlesIt = [&]( const InputEvent& later )
+        { return GetSettledControl( later ) == control; };
+        if ( !control || settlesIt( coming ) ||
+             std::any_of( events.begin() + index + 1, events.end(), settlesIt ) )
+            return index;
+    }
+    return events.size() - 1;
+}
 } // namespace
 
 InputListener::InputListener( std::size_t capacity )
@@ -35,7 +71,7 @@ void InputListener::QueueEvent( InputEvent event )
         if ( IsLoggingEnabled() )
             LogWithLocation( Message(
                 "#InputListener overflow: ", boost::core::demangle( typeid( *this ).name() ).c_str() ) );
-        m_events.pop_back();
+        m_events.erase( m_events.begin() + FindDispensable( m_events, event ) );
     }
     m_events.push_back( std::move( event ) );
 }

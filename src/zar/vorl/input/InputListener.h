@@ -19,7 +19,8 @@ namespace Vorl
 class InputListener
 {
 public:
-    /// The capacity is at least 1. When the queue is full, each further event takes the newest one's place.
+    /// The capacity is at least 1. When the queue is full, each further event pushes the newest one out, but spares
+    /// the last release of each key and the last value of each stick and trigger.
     explicit InputListener( std::size_t capacity = 512 );
     virtual ~InputListener() = default;
 

@@ -7,6 +7,7 @@
 #include <platform/win32/Window.h>
 
 #include <vorl/input/Mouse.h>
+#include <vorl/input/MouseCursorManager.h>
 
 namespace Vorl
 {
@@ -98,6 +99,7 @@ void Mouse::ClipToRect( const Optional<Rect>& rectangle )
 void Mouse::SetPosition( Math::Vector2 position )
 {
     m_position = position;
+    MouseCursorManager::Instance()->GetGamepadPointer().SetPosition( position );
     if ( m_focused )
         WarpCursor( position );
 }

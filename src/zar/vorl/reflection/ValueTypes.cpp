@@ -42,6 +42,11 @@ static void Describe( TypeBuilder<TypeInstanceHolder>& type )
     type.CompareWhole();
 }
 
+static void Describe( TypeBuilder<TypeHash>& type )
+{
+    type.Value( "INVALID", TypeHash() );
+}
+
 static void Describe( TypeBuilder<Database>& ) {}
 
 static void Describe( TypeBuilder<VertexElementSemantic>& type )
@@ -55,6 +60,6 @@ static void Describe( TypeBuilder<VertexElementType>& type )
 }
 
 static const bool s_filed = FileTypes<Color, Timer, LogicTimer, LogicTimeDelta, NativeFilePath,
-    NetPacketHeader, TypeInstanceHolder, Database, VertexElementSemantic, VertexElementType>();
+    NetPacketHeader, TypeHash, TypeInstanceHolder, Database, VertexElementSemantic, VertexElementType>();
 
 } // namespace Vorl

@@ -100,9 +100,11 @@ void CustomRenderable::Generate( const Order& older, const Order& newer, float b
 {
     m_children.clear();
     m_generator = newer.generator;
-    m_generatedVersion = newer.version;
     m_isGeometryChanged = true;
-    if ( !m_generator || !GetCustomRenderableBufferPool0().IsMapped() ) // then nobody draws
+    if ( !GetCustomRenderableBufferPool0().IsMapped() ) // then nobody draws: it is made when somebody does
+        return;
+    m_generatedVersion = newer.version;
+    if ( !m_generator )
         return;
 
     if ( newer.syncType == SYNC_EVERY_FRAME )

@@ -1,5 +1,6 @@
 #include <vorl/drawing/dynamic/DynamicRenderable.h>
 
+#include <contrib/ogre/render/RenderBackend.h>
 #include <vorl/material/Material.h>
 #include <vorl/report/Report.h>
 
@@ -36,6 +37,7 @@ struct Cover
 void DynamicRenderable::InitBuffers( SharedPtr<DynamicBuffers> buffers )
 {
     m_regions.clear();
+    m_waitingRegions.clear();
     m_binding.unsetAllBindings();
     m_toCopy = {};
     m_buffers = std::move( buffers );
@@ -46,12 +48,15 @@ void DynamicRenderable::InitBuffers( SharedPtr<DynamicBuffers> buffers )
 void DynamicRenderable::TakeChange(
     int set, SystemGeometry geometry, std::span<const DynamicRenderableRegion> regions )
 {
-    if ( !m_buffers || !m_buffers->GetDrawn().vertices )
+    if ( !m_buffers )
         return;
     if ( set != DynamicBuffers::cNoSet )
         m_buffers->Show( set );
     m_toCopy = std::move( geometry );
-    SetRegions( regions );
+    if ( m_buffers->GetDrawn().vertices )
+        SetRegions( regions );
+    else
+        m_waitingRegions.assign( regions.begin(), regions.end() );
 }
 
 void DynamicRenderable::SetRegions( std::span<const DynamicRenderableRegion> regions )
@@ -79,6 +84,8 @@ void DynamicRenderable::SetRegions( std::span<const DynamicRenderableRegion> reg
 
 void DynamicRenderable::SetRegionMaterial( std::size_t index, IdString material )
 {
+    if ( index < m_waitingRegions.size() )
+        m_waitingRegions[index].materialId = material;
     if ( index >= m_regions.size() )
         return;
     RegionDynamicRenderable& child = m_regions[index];
@@ -92,9 +99,15 @@ void DynamicRenderable::SetRegionMaterial( std::size_t index, IdString material 
 
 void DynamicRenderable::PrepareRegions()
 {
+    if ( !m_waitingRegions.empty() && Ogre::RenderBackend::getActive() )
+    {
+        const std::vector<DynamicRenderableRegion> regions = std::exchange( m_waitingRegions, {} );
+        m_buffers->InitBuffers();
+        SetRegions( regions );
+    }
     for ( RegionDynamicRenderable& child : m_regions )
         child.TakeTransformsOfParent();
-    if ( m_toCopy.vertices )
+    if ( m_toCopy.vertices && m_buffers->GetDrawn().vertices )
         CopyBuffers( std::exchange( m_toCopy, {} ) );
 }
 

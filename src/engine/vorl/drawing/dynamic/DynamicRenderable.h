@@ -45,6 +45,8 @@ private:
     Ogre::VertexBufferBinding m_binding;
     std::vector<RegionDynamicRenderable> m_regions;
     SystemGeometry m_toCopy;
+    std::vector<DynamicRenderableRegion>
+        m_waitingRegions; ///< of a change that came before there were buffers
 };
 
 } // namespace Vorl
