@@ -2,8 +2,6 @@
 
 #include <thread>
 
-#include <thread>
-
 #include <vorl/concurrent/ParallelFor.h>
 #include <vorl/entity/ComponentAccessChecker.h>
 

@@ -1,0 +1,218 @@
+#include <vorl/base/EraseIf.h>
+#include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/blueprint/Spawning.h>
+#include <vorl/effect/EffectComponents.h>
+#include <vorl/effect/EffectSystem.h>
+#include <vorl/effect/Upright.h>
+#include <vorl/math/Random.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/TransformComponent.h>
+
+// How EffectSystem turns requests into entities, and ends them.
+
+namespace Vorl
+{
+
+namespace
+{
+
+/// The effects that a removal is meant for; an empty value stands for all.
+struct EffectFilter
+{
+    StringHash group;
+    StringHash blueprint;
+    StringHash attachment;
+
+    bool Matches( StringHash itsGroup, StringHash itsBlueprint, StringHash itsAttachment ) const
+    {
+        const auto fits = []( StringHash wanted, StringHash value )
+        { return wanted.IsEmpty() || wanted == value; };
+        return fits( group, itsGroup ) && fits( blueprint, itsBlueprint ) &&
+               fits( attachment, itsAttachment );
+    }
+
+    Vector<Entity> FindLiving( const World& world, Entity owner ) const
+    {
+        Vector<Entity> found;
+        if ( const EffectComponent* const list = world.GetComponent<EffectComponent>( owner ) )
+            for ( const EffectInstance& effect : list->effects )
+                if ( Matches( effect.group, effect.blueprint, effect.attachment ) )
+                    found.push_back( effect.entity );
+        return found;
+    }
+};
+
+const Effect& Draw( std::span<const Effect> choice )
+{
+    return choice[Random::Instance().GetInt( 0, int( choice.size() ) - 1 )];
+}
+
+/// All empty names are the same.
+StringHash ToHash( IdString name )
+{
+    return name.IsEmpty() ? StringHash() : name.GetStringHash();
+}
+
+const char* GetBoneName( StringHash attachment )
+{
+    return attachment.IsEmpty() ? "" : IdString::GetString( attachment.GetHash() );
+}
+
+float GetDifference( const Math::Transform& left, const Math::Transform& right )
+{
+    return ( left.position - right.position ).Length() + ( left.scale - right.scale ).Length() + 1 -
+           std::abs( Dot( left.orientation, right.orientation ) );
+}
+
+} // namespace
+
+void EffectSystem::StartEntity( Entity ent )
+{
+    World& world = GetWorld();
+    if ( !world.IsAlive( ent ) || !world.AddComponent<EffectComponent>( ent ) )
+        return;
+    VisitGroup( ent, {}, [&]( std::span<const Effect> choice ) { Schedule( ent, {}, Draw( choice ) ); } );
+}
+
+void EffectSystem::HandleGroupRequest( const EffectGroupRequest& request )
+{
+    if ( request.type == RequestType::RemoveGroup )
+        return RemoveEffects( request.entity, request.group, request.blueprint, request.attachment );
+    if ( GetWorld().GetComponent<const EffectDesc>( request.entity ) )
+        StartEntity( request.entity ); // it may have come since the update
+    VisitGroup( request.entity, request.group,
+        [&]( std::span<const Effect> choice )
+        {
+            const Effect& effect = Draw( choice );
+            SpawnOrAttachEffectRequest& waiting = Schedule( request.entity, request.group, effect );
+            waiting.type = request.type;
+            if ( request.attachment != cInWorld )
+                return;
+            waiting.attachment = cInWorld;
+            waiting.transform = Math::Transform::Combine( request.transform, waiting.transform );
+            if ( effect.always_up )
+                waiting.transform.orientation = GetUpright( waiting.transform.orientation );
+        } );
+}
+
+void EffectSystem::VisitGroup( Entity owner, StringHash group, const EffectFinder::Visitor& visitor )
+{
+    const auto [description, origin] =
+        GetWorld().GetStore().GetComponents<const EffectDesc, const BlueprintComponent>( owner );
+    const EntityBlueprint* const blueprint = origin ? origin->blueprint.Get() : nullptr;
+    if ( description )
+        m_finder.VisitGroup( *description, blueprint ? &blueprint->m_template : nullptr, group, visitor );
+}
+
+EffectSystem::SpawnOrAttachEffectRequest& EffectSystem::Schedule(
+    Entity owner, StringHash group, const Effect& effect )
+{
+    m_spawnRequests.push_back( { .type = effect.spawn ? RequestType::Spawn : RequestType::Attach,
+        .delay = effect.delay + ( effect.random_delay > 0 ? RandomFloat( 0, effect.random_delay ) : 0 ),
+        .transform = effect.GetTransform(),
+        .blueprint = effect.blueprint,
+        .attachment = ToHash( effect.bone ),
+        .group = group,
+        .parent = owner } );
+    return m_spawnRequests.back();
+}
+
+void EffectSystem::SpawnEffect( const SpawnOrAttachEffectRequest& request )
+{
+    World& world = GetWorld();
+    const bool isInWorld = request.attachment == cInWorld;
+    if ( !isInWorld && !world.IsAlive( request.parent ) )
+        return;
+    const SharedPtr<EntityBlueprint> blueprint = m_finder.FindEffectBlueprint( request.blueprint );
+    if ( !blueprint )
+        return;
+
+    const bool isAlwaysUp = IsAlwaysUp( request );
+    const bool isAttached = request.type == RequestType::Attach && !isInWorld;
+    const Entity ent = isAttached ? SpawnChild( world, blueprint, request.parent,
+                                        GetBoneName( request.attachment ), request.transform )
+                                  : SpawnFromBlueprint( world, blueprint, GetPlace( request, isAlwaysUp ) );
+    if ( !world.IsAlive( ent ) )
+        return;
+    if ( isAttached && isAlwaysUp )
+        TurnUpright( world, ent );
+    world.GetOrCreateComponent<EffectReferenceComponent>( ent )->owner = request.parent;
+    if ( world.IsAlive( request.parent ) )
+        world.GetOrCreateComponent<EffectComponent>( request.parent )
+            ->effects.push_back( { ent, request.blueprint.GetStringHash(),
+                isInWorld ? StringHash() : request.attachment, request.group, isAlwaysUp } );
+}
+
+// A stored request has no word for it, so its effect is looked up again. Stored descriptions have rounded
+// angles: the one whose place is most alike counts.
+bool EffectSystem::IsAlwaysUp( const SpawnOrAttachEffectRequest& request )
+{
+    bool isAlwaysUp = false;
+    float least = std::numeric_limits<float>::infinity();
+    VisitGroup( request.parent, request.group,
+        [&]( std::span<const Effect> choice )
+        {
+            for ( const Effect& effect : choice )
+                if ( effect.blueprint == request.blueprint &&
+                     ( request.attachment == cInWorld || ToHash( effect.bone ) == request.attachment ) )
+                    if ( const float difference = GetDifference( effect.GetTransform(), request.transform );
+                         difference < least )
+                    {
+                        least = difference;
+                        isAlwaysUp = effect.always_up;
+                    }
+        } );
+    return isAlwaysUp;
+}
+
+Math::Transform EffectSystem::GetPlace( const SpawnOrAttachEffectRequest& request, bool isAlwaysUp ) const
+{
+    if ( request.attachment == cInWorld )
+        return request.transform;
+    World& world = GetWorld();
+    world.UpdateWorldTransform( request.parent );
+    const Optional<Math::Transform> base =
+        FindParentTransform( world.GetStore(), { request.parent, GetBoneName( request.attachment ) } );
+    Math::Transform place = base ? Math::Transform::Combine( *base, request.transform ) : request.transform;
+    if ( isAlwaysUp )
+        place.orientation = GetUpright( place.orientation );
+    return place;
+}
+
+void EffectSystem::SettlePlaces( Entity owner )
+{
+    for ( SpawnOrAttachEffectRequest& request : m_spawnRequests )
+        if ( request.parent == owner && request.type == RequestType::Spawn )
+        {
+            request.transform = GetPlace( request, IsAlwaysUp( request ) );
+            request.attachment = cInWorld;
+        }
+}
+
+void EffectSystem::RemoveEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment )
+{
+    const EffectFilter filter{ group, blueprint.GetStringHash(), attachment };
+    EraseIf( m_spawnRequests,
+        [&]( const SpawnOrAttachEffectRequest& waiting )
+        {
+            return waiting.parent == owner &&
+                   filter.Matches( waiting.group, waiting.blueprint.GetStringHash(), waiting.attachment );
+        } );
+    for ( const Entity effect : filter.FindLiving( GetWorld(), owner ) )
+        GetWorld().RemoveEntity( effect );
+}
+
+void EffectSystem::DetachEffects( const RemoveOrDetachEffectRequest& request )
+{
+    World& world = GetWorld();
+    const EffectFilter filter{ {}, request.blueprint.GetStringHash(), request.attachment };
+    for ( const Entity effect : filter.FindLiving( world, request.parent ) )
+    {
+        world.UpdateWorldTransform( effect );
+        world.Detach( effect );
+        if ( TransformComponent* const transform = world.GetComponent<TransformComponent>( effect ) )
+            transform->local = transform->world;
+    }
+}
+
+} // namespace Vorl

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <vorl/effect/EffectFinder.h>
+#include <vorl/world/ComponentObserver.h>
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+/// Makes and removes the entities that EffectDescs describe. It is added after the lifetimes and before what is
+/// heard and seen, and hears the requests of EffectRequests.h on both buses:
+///
+///     world.SendEvent( AttachEffectGroupRequest{ { torch }, "embers" } );
+///     world.SendEvent( RemoveEffectsByGroupRequest{ { torch }, "embers", 5.0f } );
+///
+/// Requests count in the order in which they come, and only while their entity lives. A removal also ends the
+/// effects that still wait for their own delay; its empty values stand for all. An effect that is to be left in
+/// the world comes even if its owner has gone during that delay, where the owner was last.
+class EffectSystem final : public SelfAware<EffectSystem, System>
+{
+public:
+    enum class RequestType : std::int32_t
+    {
+        Spawn = 0,
+        Remove = 0,
+        Attach = 1,
+        Detach = 1,
+        RemoveGroup = 2
+    };
+
+    /// The attachment of a request whose transform is a place in the world, not one at the entity or its bone.
+    static constexpr StringHash cInWorld = "<world>";
+
+    /// One effect that waits for its time.
+    struct SpawnOrAttachEffectRequest
+    {
+        RequestType type = RequestType::Spawn;
+        float delay = 0;
+        Math::Transform transform = {};
+        IdString blueprint = {};
+        StringHash attachment = {};
+        StringHash group = {};
+        Entity parent = {};
+
+        static void Describe( TypeBuilder<SpawnOrAttachEffectRequest>& type );
+    };
+
+    struct RemoveOrDetachEffectRequest
+    {
+        RequestType type = RequestType::Remove;
+        Entity parent = {};
+        IdString blueprint = {};
+        StringHash attachment = {};
+
+        static void Describe( TypeBuilder<RemoveOrDetachEffectRequest>& type );
+    };
+
+    /// Starts a group, or removes those of its effects that have the blueprint and the attachment.
+    struct EffectGroupRequest
+    {
+        RequestType type = RequestType::Spawn;
+        float delay = 0;
+        Entity entity = {};
+        StringHash group = {};
+        IdString blueprint = {};
+        StringHash attachment = {};
+        Math::Transform transform = {};
+
+        static void Describe( TypeBuilder<EffectGroupRequest>& type );
+    };
+
+    /// Takes an effect that has gone off its owner's list.
+    struct EffectCleanUpRequest
+    {
+        Entity parent;
+        Entity effect;
+
+        static void Describe( TypeBuilder<EffectCleanUpRequest>& type );
+    };
+
+    void Init( World& world ) override;
+    void Update( float deltaTime ) override;
+    void Load( SerializationArchive& archive ) override;
+    void Save( SerializationArchive& archive ) override;
+
+    static void Describe( TypeBuilder<EffectSystem>& type );
+
+private:
+    void SubscribeToRequests();
+    void Enqueue( const EffectGroupRequest& request );
+    void ForgetRequests();
+
+    /// Whether something is due afterwards.
+    bool CountDown( float deltaTime );
+    void NoteGoneEffects();
+    void CleanUp();
+
+    // These make and remove entities, and so run from the command buffer.
+    void WorkOff( const Vector<Entity>& newcomers );
+    void StartEntity( Entity ent );
+    void HandleGroupRequest( const EffectGroupRequest& request );
+    void RemoveEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment );
+    void DetachEffects( const RemoveOrDetachEffectRequest& request );
+    void SpawnEffect( const SpawnOrAttachEffectRequest& request );
+
+    void VisitGroup( Entity owner, StringHash group, const EffectFinder::Visitor& visitor );
+    SpawnOrAttachEffectRequest& Schedule( Entity owner, StringHash group, const Effect& effect );
+    bool IsAlwaysUp( const SpawnOrAttachEffectRequest& request );
+    /// Where an effect that is left in the world would be now.
+    Math::Transform GetPlace( const SpawnOrAttachEffectRequest& request, bool isAlwaysUp ) const;
+    /// Gives the waiting effects that an entity leaves in the world their places, as it loses its description.
+    void SettlePlaces( Entity owner );
+
+    Vector<SpawnOrAttachEffectRequest> m_spawnRequests;
+    Vector<RemoveOrDetachEffectRequest> m_removeRequests;
+    Vector<EffectCleanUpRequest> m_cleanUpRequests;
+    Vector<EffectGroupRequest> m_groupRequests;
+    Vector<EffectGroupRequest> m_delayedGroupRequests;
+    ComponentRemoveObserver m_goneEffects;
+
+    ComponentCreateObserver m_newOwners;
+    Detail::ObserverLink m_leavingOwners;
+    EffectFinder m_finder;
+};
+
+} // namespace Vorl
