@@ -1,5 +1,7 @@
 // What a system does about the techniques and systems that it emits.
 
+#include <functional>
+
 #include <contrib/particle_core/ParticleSystem.h>
 #include <contrib/particle_core/ParticleSystemManager.h>
 
@@ -31,6 +33,16 @@ bool leadsTo( const UtfString& start, const UtfString& goal, Next next )
     return false;
 }
 
+/// The emitters that those of a name emit.
+Vector<UtfString> listEmittedBy( const ParticleTechnique& technique, const UtfString& name )
+{
+    Vector<UtfString> names;
+    for ( const UniquePtr<ParticleEmitter>& emitter : technique.getEmitters() )
+        if ( emitter->name == name && emitter->emits.kind == ParticleKind::Emitter )
+            names.push_back( emitter->emits.name );
+    return names;
+}
+
 } // namespace
 
 void ParticleSystem::dropCircularEmissions()
@@ -53,6 +65,9 @@ void ParticleSystem::dropCircularEmissions()
         for ( const UniquePtr<ParticleEmitter>& emitter : technique->getEmitters() )
         {
             auto& [kind, name] = emitter->emits;
+            emitter->emitsItself =
+                kind == ParticleKind::Emitter &&
+                leadsTo( name, emitter->name, std::bind_front( &listEmittedBy, std::cref( *technique ) ) );
             if ( name.empty() )
                 continue;
             if ( kind == ParticleKind::Technique && leadsTo( name, technique->name, emittedByTechnique ) )

@@ -32,7 +32,7 @@ bool serializeEmits( Vorl::SerializationArchive& archive, ParticleEmitter::Emits
         if ( !name.empty() )
             emits = { kind, name };
     }
-    return true;
+    return false; // the archive goes on, and so tells of the keys that are left over
 }
 
 } // namespace

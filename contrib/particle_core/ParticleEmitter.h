@@ -85,6 +85,7 @@ public:
     bool lowCost = false;
 
     ParticleTechnique* parentTechnique = nullptr;
+    bool emitsItself = false; ///< directly or through other emitters: once emitted, it could go on for ever
     float emissionMultiplier = 1;
     Vector3 displacement; ///< in the step under way
 

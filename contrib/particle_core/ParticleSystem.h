@@ -72,6 +72,7 @@ public:
     void prepare() { m_state = SystemState::needsPrepare; }
 
     /// Reports the emitters through which a technique or system would emit itself; they emit nothing from now on.
+    /// Emitters may emit themselves, as the quota holds them: those are only marked.
     void dropCircularEmissions();
 
     /// For the pools of its techniques: a stopped copy of a template, at a node below its own.
@@ -101,6 +102,8 @@ public:
     void queueForRendering( RenderList& list, bool extra );
 
     SystemState getState() const { return m_state; }
+
+    bool isFadingOut() const { return m_isFadingOut; }
 
     float getTimeSinceStart() const { return m_timeSinceStart; }
 

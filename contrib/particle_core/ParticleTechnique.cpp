@@ -3,8 +3,6 @@
 #include <contrib/particle_core/FileForm.h>
 #include <contrib/particle_core/ParticleSystem.h>
 
-#include <vorl/serialization/AfterLoading.h>
-
 namespace ParticleCore
 {
 
@@ -20,7 +18,7 @@ void TechniqueAttributes::CameraDependencies::Describe( Vorl::TypeBuilder<Camera
 void ParticleTechnique::Describe( Vorl::TypeBuilder<ParticleTechnique>& type )
 {
     using Technique = ParticleTechnique;
-    type.RestIsRunTime().Serializer<&Vorl::SerializeFieldsAndThen<Technique, &Technique::limitQuotas>>();
+    type.RestIsRunTime();
     addAttribute( type, "alias", &Technique::name );
     addAttribute( type, "enabled", &Technique::initiallyEnabled );
     addAttribute( type, "position", &Technique::ownHot, &HotRecord::position );

@@ -109,6 +109,9 @@ public:
 
     bool emitsVisualParticles() const;
 
+    /// Reports those that are too large. Preparing it does that too.
+    void limitQuotas();
+
     /// Has its renderer, and those of all that it can emit, look their materials up again.
     void refreshMaterials();
 
@@ -214,7 +217,6 @@ private:
     void visitOwnComponents( Function function );
 
     // ParticleTechniquePreparation.cpp
-    void limitQuotas();
     void fillPools();
     void fillSystemPool();
 

@@ -185,7 +185,8 @@ void ParticleTechnique::stepEmitted( Particle& particle, float seconds, bool aff
     if ( particle.kind == ParticleKind::Emitter )
     {
         auto& emitter = static_cast<ParticleEmitter&>( particle );
-        emit( emitter, emitter.particlesToEmit( seconds ), seconds );
+        if ( !( emitter.emitsItself && m_system->isFadingOut() ) )
+            emit( emitter, emitter.particlesToEmit( seconds ), seconds );
     }
     else if ( particle.kind == ParticleKind::Technique )
     {

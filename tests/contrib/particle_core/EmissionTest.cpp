@@ -64,6 +64,18 @@ TEST_F( EmissionTest, EmittedEmittersLeaveATrailAndEnd )
     EXPECT_EQ( technique.getPool().emitters.getLiveCount(), 0u );
 }
 
+TEST_F( EmissionTest, AChainOfEmittersEndsWhenItFadesOut )
+{
+    emitter.emits = { ParticleKind::Emitter, "hen" };
+    AddEmitter( technique, { ParticleKind::Emitter, "egg" } ).name = "hen";
+    AddEmitter( technique, { ParticleKind::Emitter, "hen" } ).name = "egg";
+    Run( 9 );
+    EXPECT_GT( technique.getPool().emitters.getLiveCount(), 1u );
+    system.fadeOut();
+    Run( 5 );
+    EXPECT_EQ( system.getState(), SystemState::stopped );
+}
+
 TEST_F( EmissionTest, AnEmittedAffectorActsForAsLongAsItLives )
 {
     emitter.timeToLive = { 99 };

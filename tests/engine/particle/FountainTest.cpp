@@ -42,13 +42,20 @@ struct Fountain
 
     ~Fountain() override { EXPECT_THAT( Gpu::GetMachine().TakeComplaints(), IsEmpty() ); }
 
-    /// The sample under another name, with one piece of its text replaced. It returns when that is known.
-    void WriteVariant( const std::string& name, const std::string& from = "", const std::string& to = "" )
+    /// A file of the sample under some name, with one piece of its text replaced.
+    void WriteFile(
+        const std::string& sample, const std::string& name, const std::string& from, const std::string& to )
     {
         std::string text =
-            ( std::stringstream() << std::ifstream( SAMPLES "fountain/fountain.particle" ).rdbuf() ).str();
+            ( std::stringstream() << std::ifstream( SAMPLES "fountain/" + sample ).rdbuf() ).str();
         std::ofstream( *studio.folder / ".saved" ) << text.replace( text.find( from ), from.size(), to );
-        std::filesystem::rename( *studio.folder / ".saved", *studio.folder / ( name + ".particle" ) );
+        std::filesystem::rename( *studio.folder / ".saved", *studio.folder / name );
+    }
+
+    /// The same for the particle. It returns when that is known.
+    void WriteVariant( const std::string& name, const std::string& from = "", const std::string& to = "" )
+    {
+        WriteFile( "fountain.particle", name + ".particle", from, to );
         ASSERT_TRUE( Eventually(
             [&] {
                 return bool(
@@ -172,10 +179,12 @@ TEST_F( Fountain, OneThatGoesBeforeItBeganOrOutOfViewLeavesNothing )
 TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndAgainInALoadedWorld )
 {
     const Entity ent = Spawn( "fountain" );
+    world.GetComponent<ParticleComponent>( ent )->SetCustomParameter(
+        "emission_multiplier", std::array{ 0.4f } );
     Run( 30 );
     world.AddComponent( ent, CameraComponent( { .active = false } ) );
     Run( 30 );
-    EXPECT_NEAR( RecordQuads(), 50, 1 );
+    EXPECT_NEAR( RecordQuads(), 20, 1 );
 
     PTree saved;
     TextSerializer writer( saved, TextSerializer::Mode::Writing );
@@ -183,7 +192,7 @@ TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndAgainInALoadedWorld )
     TextSerializer reader( saved );
     ASSERT_TRUE( world.Load( reader ) );
     Run( 60 );
-    EXPECT_NEAR( RecordQuads(), 50, 1 );
+    EXPECT_NEAR( RecordQuads(), 20, 1 );
     EXPECT_EQ( CountRenderables(), 1u );
 }
 
@@ -195,6 +204,53 @@ TEST_F( Fountain, AnotherEffectIsEmittedAndDrawn )
     EXPECT_THAT( Record(), SizeIs( 2 ) );
 }
 
+TEST_F( Fountain, FollowsTheEditedFileOfWhatItEmitsThroughAnother )
+{
+    // A first emitter that sends out one lasting system, and the sample's own turned off.
+    const auto emitting = []( const std::string& name )
+    {
+        return "PointEmitter\n{\nforce_emission 1\nemission_rate 1\ntime_to_live "
+               "999\nemits\n{\nsystem_particle " +
+               name + "\n}\n}\nPointEmitter\n{\nenabled 0";
+    };
+    const std::string emitter = "PointEmitter\n                {";
+    WriteVariant( "inner", "emission_rate 50", "emission_rate 10" );
+    WriteVariant( "middle", emitter, emitting( "inner" ) );
+    WriteVariant( "outer", emitter, emitting( "middle" ) );
+    Spawn( "outer" );
+    Run( 60 );
+    EXPECT_NEAR( RecordQuads(), 10, 1 );
+
+    WriteVariant( "inner" );
+    EXPECT_TRUE( Eventually( [&] { return RecordQuads() >= 20; } ) );
+}
+
+TEST_F( Fountain, BeginsWhenItsBrokenFileIsMended )
+{
+    WriteVariant( "broken", "\"4 5\"", "fast" );
+    Spawn( "broken" );
+    Run( 5 );
+    EXPECT_THAT( reports.TakeAssertions(), testing::Contains( "Unable to load particle template: broken" ) );
+    WriteVariant( "broken" );
+    EXPECT_TRUE( Eventually( [&] { return RecordQuads() > 0; } ) );
+}
+
+TEST_F( Fountain, AnEditedMaterialReachesThoseThatPlayOutToo )
+{
+    WriteVariant( "lasting", "time_to_live 1", "time_to_live 999" );
+    Spawn( "lasting" );
+    const Entity gone = Spawn( "lasting" );
+    Run( 5 );
+    world.RemoveEntity( gone );
+
+    WriteFile( "drop.material", "drop.material", "pass",
+        "pass\n{\nvertex_program_ref billboard_vertex\n{\n}\nfragment_program_ref "
+        "billboard_fragment\n{\n}\n}\npass" );
+    EXPECT_TRUE( Eventually( [&] { return Record().size() == 4; } ) );
+    WriteFile( "drop.material", "drop.material", "", "" );
+    EXPECT_TRUE( Eventually( [&] { return Record().size() == 2; } ) );
+}
+
 TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
 {
     const struct
@@ -203,8 +259,14 @@ TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
         std::size_t draws;
     } cMistakes[] = {
         { "misspelt", "angle 10", "angel 10", "angel", 1 },
+        { "misspelt_system", "cache_count", "cash_count", "cash_count", 1 },
+        { "misspelt_technique", "particle_quota", "particle_qouta", "qouta", 1 },
+        { "misspelt_kind", "angle 10", "emits\n{\nsytem_particle fountain\n}", "sytem", 1 },
+        { "greedy", "quota 100", "quota 70000", "70000", 1 },
         { "bare", "\"drop\"", "\"nowhere\"", "nowhere", 1 },
         { "endless", "angle 10", "emits\n{\nsystem_particle endless\n}", "itself", 0 },
+        { "childless", "angle 10", "emits\n{\nsystem_particle nobody\n}", "nobody", 0 },
+        { "mute", "angle 10", "emits\n{\nemitter_particle nothing\n}", "nothing", 0 },
     };
 
     for ( const auto& [name, from, to, word, draws] : cMistakes )

@@ -19,6 +19,7 @@ struct Particle::Systems
 {
     std::shared_ptr<Ogre::SceneManager> sceneManager; ///< only those that emit systems need it
     std::shared_ptr<ParticleSystem> templateSystem;
+    Vector<std::weak_ptr<Particle>> emitted; ///< when the template was made
     Vector<UniquePtr<ParticleSystem>> free;
     Vector<UniquePtr<ParticleSystem>> inUse; ///< those that go back to the free ones
     std::size_t userCount = 0;
@@ -58,7 +59,10 @@ bool Particle::Serialize( SerializationArchive& archive, Particle& particle )
         *GetTypeRegistry().GetType<ParticleCore::SystemDefinition>(), &particle.m_definition );
     if ( particle.m_cacheCount > cMaxCacheCount )
         archive.Fail( Message( "`cache_count` is above ", cMaxCacheCount ).View() );
-    return true;
+    if ( archive.IsLoading() )
+        for ( const auto& technique : particle.m_definition.techniques )
+            technique->limitQuotas();
+    return false; // the archive goes on, and so tells of the keys that are left over
 }
 
 void Particle::Describe( TypeBuilder<Particle>& type )
@@ -94,34 +98,68 @@ void Particle::DestroyUnusedSystems()
             particle->m_systems.reset();
 }
 
-void Particle::BuildTemplate()
+Vector<SharedPtr<Particle>> Particle::ListEmitted() const
 {
-    // What it emits may have been edited since it was last asked, or lead back to it.
-    const bool isNew = !m_systems;
-    if ( isNew )
+    Vector<SharedPtr<Particle>> emitted;
+    const auto addThoseOf = [&]( const Particle& emitting )
     {
-        auto systems = MakeUnique<Systems>();
-        systems->templateSystem = std::make_shared<ParticleSystem>( GetName().c_str() );
-        systems->templateSystem->assign( m_definition );
-        systems->templateSystem->setTemplateName( GetName() );
-        if ( !m_definition.listEmittedSystems().empty() )
-            systems->sceneManager = GetSceneManager();
-        if ( GetState() != ResourceState::Replaced )
-            ParticleCore::ParticleSystemManager::instance().addSystemTemplate(
-                GetName(), systems->templateSystem );
-        m_systems = std::move( systems );
+        for ( const UtfString& name : emitting.m_definition.listEmittedSystems() )
+        {
+            const auto found = std::static_pointer_cast<Particle>(
+                ResourceManager::Instance()->FindResource( name.View(), GetTypeHash() ) );
+            if ( found && found.get() != this && found->IsLoaded() && !std::ranges::count( emitted, found ) )
+                emitted.push_back( found );
+        }
+    };
+    addThoseOf( *this );
+    for ( std::size_t next = 0; next < emitted.size(); ++next )
+        addThoseOf( *emitted[next] );
+    return emitted;
+}
+
+bool Particle::RenewTemplate()
+{
+    const Vector<SharedPtr<Particle>> emitted = ListEmitted();
+    if ( m_systems && std::ranges::equal( m_systems->emitted, emitted, {}, &std::weak_ptr<Particle>::lock ) )
+        return false;
+    const auto pattern = std::make_shared<ParticleSystem>( GetName().c_str() );
+    pattern->assign( m_definition );
+    pattern->setTemplateName( GetName() );
+    if ( GetState() != ResourceState::Replaced )
+        ParticleCore::ParticleSystemManager::instance().addSystemTemplate( GetName(), pattern );
+    if ( !m_systems )
+    {
+        m_systems = MakeUnique<Systems>();
         GetSingleton<BuiltParticles>()->particles.insert( this );
     }
-    for ( const UtfString& name : m_systems->templateSystem->listEmittedSystems() )
-    {
-        const SharedPtr<Resource> emitted =
-            ResourceManager::Instance()->FindResource( name.View(), GetTypeHash() );
-        if ( auto* other = static_cast<Particle*>( emitted.get() );
-             other && other->IsLoaded() && !other->m_systems )
-            other->BuildTemplate();
-    }
-    if ( isNew )
-        m_systems->templateSystem->dropCircularEmissions();
+
+    Systems& systems = *m_systems;
+    systems.templateSystem = pattern;
+    systems.emitted.assign( emitted.begin(), emitted.end() );
+    if ( !m_definition.listEmittedSystems().empty() )
+        systems.sceneManager = GetSceneManager();
+
+    // The cached copies are out of date. Those in use are left to their users, and destroyed when they come back.
+    for ( UniquePtr<ParticleSystem>& used : systems.inUse )
+        std::ignore = used.release();
+    systems.inUse.clear();
+    systems.free.clear();
+    systems.isCacheFilled = false;
+    return true;
+}
+
+void Particle::BuildTemplates()
+{
+    const Vector<SharedPtr<Particle>> emitted = ListEmitted();
+    Vector<Particle*> renewed;
+    if ( RenewTemplate() )
+        renewed.push_back( this );
+    for ( const SharedPtr<Particle>& other : emitted )
+        if ( other->RenewTemplate() )
+            renewed.push_back( other.get() );
+    // A circle is cut as far from this one as can be.
+    for ( ; !renewed.empty(); renewed.pop_back() )
+        renewed.back()->m_systems->templateSystem->dropCircularEmissions();
 }
 
 UniquePtr<ParticleSystem> Particle::CreateSystem()
@@ -143,7 +181,7 @@ UniquePtr<ParticleSystem> Particle::CreateSystem()
 ParticleSystem* Particle::AcquireSystem()
 {
     const OgreLock lock;
-    BuildTemplate();
+    BuildTemplates();
     Systems& systems = *m_systems;
     if ( !std::exchange( systems.isCacheFilled, true ) )
         while ( systems.free.size() < m_cacheCount )

@@ -39,7 +39,10 @@ public:
     /// Whether its last particles live on when its user has gone.
     bool FadesOutOnRelease() const { return m_definition.fadeOutOnRelease; }
 
-    /// A system that is prepared and stopped, and as the file says.
+    /// The other particles that it emits, directly or through each other, as they are loaded now.
+    Vector<SharedPtr<Particle>> ListEmitted() const;
+
+    /// A system that is prepared and stopped, and as the files say.
     ParticleCore::ParticleSystem* AcquireSystem();
 
     /// Takes one back; null is ignored.
@@ -56,8 +59,11 @@ private:
 
     static bool Serialize( SerializationArchive& archive, Particle& particle );
 
-    /// Makes the template, and those of the particles that it emits.
-    void BuildTemplate();
+    /// Brings the template up to date, and those of the particles that it emits.
+    void BuildTemplates();
+
+    /// False when the one that it has was made for the same emitted particles.
+    bool RenewTemplate();
     UniquePtr<ParticleCore::ParticleSystem> CreateSystem();
 
     ParticleCore::SystemDefinition m_definition;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/particle/ParticleRenderable.h>
+#include <vorl/perf/ProfilerScope.h>
 
 /// What particle components ask of the render side.
 namespace Vorl
@@ -12,14 +13,22 @@ struct ChangeParticleSystemGraphicsCmd
     ParticleRenderable* renderable;
     SharedPtr<Particle> particle;
 
-    void Execute( GraphicsScene& ) const { renderable->ChangeParticle( particle ); }
+    void Execute( GraphicsScene& ) const
+    {
+        const ProfilerScope zone( "ChangeParticleSystemGraphicsCmd" );
+        renderable->ChangeParticle( particle );
+    }
 };
 
 struct RefreshMaterialsParticleSystemGraphicsCmd
 {
     ParticleRenderable* renderable;
 
-    void Execute( GraphicsScene& ) const { renderable->RefreshMaterials(); }
+    void Execute( GraphicsScene& ) const
+    {
+        const ProfilerScope zone( "RefreshMaterialsParticleSystemGraphicsCmd" );
+        renderable->RefreshMaterials();
+    }
 };
 
 struct ReleaseParticleSystemGraphicsCmd
@@ -29,6 +38,7 @@ struct ReleaseParticleSystemGraphicsCmd
 
     void Execute( GraphicsScene& ) const
     {
+        const ProfilerScope zone( "ReleaseParticleSystemGraphicsCmd" );
         playsOut ? renderable->ReleaseParticleSystem() : renderable->Release();
     }
 };

@@ -34,6 +34,7 @@ bool ParticleComponent::Serialize( SerializationArchive& archive, ParticleCompon
     if ( archive.Serialize( "desc", description ) && archive.IsLoading() )
         component.Unpack( description );
     archive.Serialize( "visibility_mask", component.m_visibilityMask );
+    archive.Serialize( "renderable_custom_parameters", component.GetCustomParameters() );
     return true;
 }
 
@@ -56,7 +57,8 @@ void ParticleComponent::SetParticle( IdString particle )
 
 void ParticleComponent::Synchronize()
 {
-    if ( IsDirty() )
+    const auto* const renderable = static_cast<ParticleRenderable*>( GetRenderable() );
+    if ( IsDirty() || ( renderable && renderable->m_broken && renderable->m_broken->IsLoaded() ) )
         RequestParticleSystem();
     SetDirty( false );
 }
@@ -67,6 +69,7 @@ void ParticleComponent::RequestParticleSystem() const
     if ( !renderable )
         return;
     SharedPtr<Particle> particle;
+    renderable->m_broken = nullptr;
     if ( !m_particle.IsEmpty() )
     {
         particle = std::static_pointer_cast<Particle>( ResourceManager::Instance()->LoadResource(
@@ -74,7 +77,7 @@ void ParticleComponent::RequestParticleSystem() const
         if ( !particle || !particle->IsLoaded() )
         {
             Assert( Message( "Unable to load particle template: ", m_particle.GetString() ) );
-            particle = nullptr;
+            renderable->m_broken = std::exchange( particle, nullptr );
         }
     }
     if ( std::exchange( renderable->m_requested, particle ) != particle )

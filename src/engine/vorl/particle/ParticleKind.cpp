@@ -52,25 +52,37 @@ public:
     TypeHash GetResourceType() const override { return GetTypeHash<Particle>(); }
 
     void OnResourceReplaced(
-        World& world, const SharedPtr<Resource>& old, const SharedPtr<Resource>& ) override
+        World& world, const SharedPtr<Resource>&, const SharedPtr<Resource>& fresh ) override
     {
         world.Visit<ParticleComponent>(
             [&]( Entity, const ParticleComponent& component )
             {
-                if ( component.GetParticle() == old->GetNameId() )
+                if ( !component.GetRenderable() )
+                    return;
+                ParticleRenderable& particles = AsParticles( component.GetRenderable() );
+                const SharedPtr<Particle>& playing = particles.m_requested;
+                if ( component.GetParticle() == fresh->GetNameId() )
                     component.RequestParticleSystem();
+                else if ( playing &&
+                          std::ranges::any_of( playing->ListEmitted(),
+                              [&]( const SharedPtr<Particle>& emitted ) { return emitted == fresh; } ) )
+                    GetScene().GetCommandBuffer().Emplace<ChangeParticleSystemGraphicsCmd>(
+                        &particles, playing );
             } );
     }
 
     void RefreshMaterials( World& world ) override
     {
+        const auto refresh = [this]( const ParticleComponent& component )
+        {
+            if ( SynchronizableRenderable* renderable = component.GetRenderable() )
+                GetScene().GetCommandBuffer().Emplace<RefreshMaterialsParticleSystemGraphicsCmd>(
+                    &AsParticles( renderable ) );
+        };
         world.Visit<const ParticleComponent>(
-            [this]( Entity, const ParticleComponent& component )
-            {
-                if ( SynchronizableRenderable* renderable = component.GetRenderable() )
-                    GetScene().GetCommandBuffer().Emplace<RefreshMaterialsParticleSystemGraphicsCmd>(
-                        &AsParticles( renderable ) );
-            } );
+            [&]( Entity, const ParticleComponent& component ) { refresh( component ); } );
+        for ( const auto& [renderable, orphan] : m_orphans )
+            refresh( orphan );
     }
 
     bool IsInOctree() const override { return false; }

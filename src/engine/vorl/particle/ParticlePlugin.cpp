@@ -25,7 +25,31 @@ private:
         AddMaterials( particle );
         for ( const UtfString& name : particle.GetDefinition().listEmittedSystems() )
             particle.AddOptionalDependency( GetTypeHash<Particle>(), name.View() );
+        ReportUnknownEmissions( particle );
         return true;
+    }
+
+    static void ReportUnknownEmissions( const Particle& particle )
+    {
+        const auto& techniques = particle.GetDefinition().techniques;
+        for ( const auto& technique : techniques )
+            for ( const auto& emitter : technique->getEmitters() )
+            {
+                const UtfString& name = emitter->emits.name;
+                const auto isIn = [&]( const auto& list ) {
+                    return std::ranges::any_of(
+                        list, [&]( const auto& each ) { return each->name == name; } );
+                };
+                using enum ParticleCore::ParticleKind;
+                const ParticleCore::ParticleKind kind = emitter->emits.kind;
+                if ( ( kind == Technique && !isIn( techniques ) ) ||
+                     ( kind == Emitter && !isIn( technique->getEmitters() ) ) ||
+                     ( kind == Affector && !isIn( technique->getAffectors() ) ) ||
+                     ( kind == System && !ResourceManager::Instance()->FindResource(
+                                             name.View(), GetTypeHash<Particle>() ) ) )
+                    LogWithLocation( Message( "The particle `", particle.GetName().View(), "` emits `",
+                        name.View(), "`, which does not exist" ) );
+            }
     }
 
     static void AddMaterials( Particle& particle )
