@@ -78,9 +78,8 @@ TEST_F( DecalFades, ADecalThatLosesItsOwnDecalComponentIsForgotten )
 {
     const IdString selfPlacing = AddBlueprint( "self_placing", "DecalComponent\n{\n}" );
     const Entity decal = world.Shoot( selfPlacing );
-    world.Run( 1 );
     FadeOut( decal, 3 );
-    world.Run( 1 );
+    world.Run( 0.25f ); // it is still appearing
     world.RemoveComponents<DecalComponent>( decal );
     world.Run( 3 );
     EXPECT_EQ( world.GetAlpha( decal ), 1 );

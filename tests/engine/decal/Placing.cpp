@@ -1,10 +1,13 @@
 #include "DecalTest.h"
 
 #include <set>
+#include <thread>
 
+#include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/decal/DecalSystem.h>
 #include <vorl/physics/PhysicsGroupIds.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/scene/DebugRenderableInjector.h>
 
 using testing::HasSubstr;
@@ -165,6 +168,45 @@ TEST_F( DecalPlacing, AMissingBlueprintIsReportedOnceAndReplacesNothing )
 
     WriteBlueprint( "late_hole", "MeshComponent\n{\n}" );
     EXPECT_TRUE( world.Shoot( "late_hole" ).IsValid() );
+}
+
+TEST_F( DecalPlacing, ABrokenBlueprintIsNotReadAgainUntilItChanges )
+{
+    world.SpawnGround();
+    WriteBlueprint( "torn", "MeshComponent\n{" );
+    world.Shoot( "torn" );
+    EXPECT_THAT( reports.TakeAssertions(), testing::Contains( HasSubstr( "no usable blueprint `torn`" ) ) );
+    EXPECT_FALSE( world.Shoot( "torn" ).IsValid() );
+    EXPECT_THAT( reports.TakeAssertions(), IsEmpty() );
+
+    WriteBlueprint( "torn", "MeshComponent\n{\n}" );
+    const auto torn = ResourceManager::Instance()->FindResource( "torn", GetTypeHash<EntityBlueprint>() );
+    for ( int wait = 0; wait < 10'000 && !torn->IsLoaded(); ++wait )
+        std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+    EXPECT_TRUE( world.Shoot( "torn" ).IsValid() );
+}
+
+TEST_F( DecalPlacing, AScaleWithoutHeightGivesOneClearReport )
+{
+    world.SpawnGround();
+    EXPECT_FALSE( world.Shoot( { .blueprint = hole, .scale = { 1, 0, 1 } }, {} ).IsValid() );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "the y of its scale" ) ) );
+}
+
+TEST_F( DecalPlacing, StartsFromWhereTheEntityIsAlsoIfItHasJustMoved )
+{
+    World unsynchronized;
+    unsynchronized.AddSystem<PhysicsSystem>();
+    unsynchronized.AddSystem<DecalSystem>();
+    const PhysicsDesc ground{
+        { { .create_flags = PhysicsObjectDesc::STATIC, .Shapes = { MakeBox( { 40, 0.2f, 40 } ) } } } };
+    unsynchronized.AddComponent( SpawnEntity( unsynchronized, {} ), PhysicsComponent( ground ) );
+
+    const Entity ent = SpawnEntity( unsynchronized, { .position = { 1, 0.5f, 0 } } );
+    unsynchronized.AttachToParent( ent, SpawnEntity( unsynchronized, { .position = { 4, 0, 0 } } ) );
+    unsynchronized.AddComponent( ent, DecalComponent() );
+    unsynchronized.Update( DecalWorld::cStep );
+    EXPECT_THAT( unsynchronized.GetWorldTransform( ent ).position, IsAt( 5, 0.1, 0, 1e-3 ) );
 }
 
 TEST_F( DecalPlacing, WithoutPhysicsTheLogSaysOnceThatDecalsAreDropped )

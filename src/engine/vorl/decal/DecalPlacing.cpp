@@ -114,14 +114,20 @@ void DecalSystem::CreateDecal(
     m_lastEnts.push_back( ent );
 }
 
-/// One that is missing is reported for the first shot only.
+/// One that is missing or broken is reported for the first shot only. A broken one is read again when its file changes.
 SharedPtr<EntityBlueprint> DecalSystem::FindBlueprint( IdString name )
 {
-    if ( ResourceManager::Instance()->FindResource(
-             name.GetStringHash(), Vorl::GetTypeHash<EntityBlueprint>() ) )
-        return GetBlueprint( name );
+    ResourceManager& resources = *ResourceManager::Instance();
+    const TypeHash type = Vorl::GetTypeHash<EntityBlueprint>();
+    SharedPtr<Resource> found = resources.FindResource( name.GetStringHash(), type );
+    if ( found && found->GetState() == ResourceState::Failed && m_missingBlueprints.contains( name ) )
+        return nullptr;
+    found = resources.LoadResource( name.GetStringHash(), type, true );
+    if ( found && found->IsLoaded() )
+        return std::static_pointer_cast<EntityBlueprint>( found );
     if ( m_missingBlueprints.insert( name ).second )
-        Assert( Message( "Decals are dropped: there is no blueprint `", name.GetString(), "`" ) );
+        Assert( Message( "Decals are dropped: there is no ", found ? "usable " : "", "blueprint `",
+            name.GetString(), "`" ) );
     return nullptr;
 }
 

@@ -9,6 +9,8 @@
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/physics/PhysicsSystem.h>
 #include <vorl/physics/QueryFilter.h>
+#include <vorl/report/Message.h>
+#include <vorl/world/ParentComponent.h>
 #include <vorl/world/RunInParallel.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -90,6 +92,15 @@ static void ExecuteBatch( PhysicsBatchQuery& batch )
         }
 }
 
+/// Also right for an entity that has been moved or attached since the world transforms were computed.
+static Math::Transform GetPlace( World& world, Entity ent, const TransformComponent& transform )
+{
+    const auto* const link = world.GetComponent<const ParentComponent>( ent );
+    const Optional<Math::Transform> parent =
+        link ? FindParentTransform( world.GetStore(), *link ) : std::nullopt;
+    return parent ? Math::Transform::Combine( *parent, transform.local ) : transform.local;
+}
+
 void DecalSystem::SpawnDecal( Entity ent )
 {
     const ProfilerScope zone( "DecalSystem::SpawnDecalEvent" );
@@ -97,12 +108,15 @@ void DecalSystem::SpawnDecal( Entity ent )
         GetWorld().GetComponents<DecalComponent, const TransformComponent>( ent );
     if ( std::exchange( request->created, true ) || !transform )
         return;
-    const Math::Transform& place = transform->world;
+    const Math::Transform place = GetPlace( GetWorld(), ent, *transform );
+    const Vector3 size = place.scale * request->scale;
+    if ( !( size.y > 0 ) )
+        return Assert( Message( "A decal `", request->blueprint.GetString(),
+            "` is dropped: the y of its scale sets the length of its rays, and is ", size.y ) );
     constexpr Vector3 cDown{ 0, -1, 0 };
     const Vector3 down = request->always_up ? cDown : RotateVector( place.orientation, cDown ).Normalized();
 
-    DecalStruct& decal =
-        m_decalsToCreate.emplace_back( AimDecal( place.position, down, place.scale * request->scale ) );
+    DecalStruct& decal = m_decalsToCreate.emplace_back( AimDecal( place.position, down, size ) );
     decal.m_bp = request->blueprint;
     if ( request->blueprint.IsEmpty() )
         decal.ent = ent;

@@ -11,6 +11,8 @@
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/scene/MeshComponent.h>
 #include <vorl/serialization/SerializationArchive.h>
+#include <vorl/world/ParentComponent.h>
+#include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/TransformComponent.h>
 
 namespace Vorl
@@ -19,7 +21,7 @@ namespace Vorl
 void DecalSystem::Init( World& world )
 {
     SetAccess( world.GetSignature<DecalComponent, MeshComponent>(),
-        world.GetSignature<TransformComponent, PhysicsComponent>() );
+        world.GetSignature<TransformComponent, ParentComponent, SkeletonComponent, PhysicsComponent>() );
     m_requests.Init<DecalComponent>( world );
     m_removedLinks.Init<DecalLinkComponent>( world );
     m_groups = DecalGroups( ReadTableFile( "scripts/decals/decal_limits.kvp" ) );
@@ -105,6 +107,7 @@ void DecalSystem::ForgetClearedDecals()
         {
             m_groups.Remove( ent, entry->second.group );
             m_placed.erase( entry );
+            MakeOpaque( ent ); // if it lives on, nobody would end its fade
         }
 
     const auto isCleared = [&]( Entity ent ) { return cleared.contains( ent ); };
