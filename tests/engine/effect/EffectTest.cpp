@@ -1,8 +1,11 @@
 #include "EffectStage.h"
 
 #include <support/TextForm.h>
+#include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/component/FadeRequests.h>
 #include <vorl/effect/EffectSystem.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/world/SkeletonComponent.h>
 
 using namespace Vorl;
@@ -163,6 +166,74 @@ TEST_F( Effects, ADelayedOneComesWhereItsOwnerIsOrWasLast )
     EXPECT_THAT( PlaceOf( "b" ).position, IsNear( 30, 1, 0 ) );
     EXPECT_THAT( UpOf( "b" ), IsNear( 0, 1, 0 ) );
     EXPECT_EQ( world.GetEntityCount(), 2u );
+}
+
+TEST_F( Effects, AnOwnerThatGoesInItsFirstFrameStillLeavesItsEffects )
+{
+    AddBlueprints( { { "blast", "LifeTimeDesc { time 0.05 }"
+                                "EffectDesc { Effect { blueprint a; spawn 1 } Effect { blueprint b } }" } } );
+    SpawnFromBlueprint( world, "blast", { .position = { 3, 0, 0 } } );
+    Run( 2 );
+    EXPECT_THAT( PlaceOf( "a" ).position, IsNear( 3, 0, 0 ) );
+    EXPECT_EQ( world.GetEntityCount(), 1u );
+}
+
+TEST_F( Effects, RequestsCountThatWereHeardInTheOwnersLastFrame )
+{
+    const Entity gun = MakeGun();
+    world.SendEvent( SpawnEffectGroupRequest{ { gun }, "hot" } );
+    Run( 8 );
+    ASSERT_THAT( EffectsOf( gun ), ElementsAre( "c", "d" ) );
+
+    world.SendEvent( RemoveEffectRequest{ { gun }, {}, {} } );
+    world.SendEvent( SpawnEffectGroupRequest{ { gun }, "hot" } );
+    world.SendEvent( SpawnEffectGroupRequest{ { gun }, "shot" } );
+    world.SendEvent( RemoveEffectsByGroupRequest{ { gun }, "hot" } );
+    world.SendEvent( DissolveEntityRequest{ { gun }, 0, 0 } );
+    Run();
+    ASSERT_FALSE( world.IsAlive( gun ) );
+    Run( 8 );
+    EXPECT_THAT( PlaceOf( "a" ).position, IsNear( 11, 0, 0 ) );
+    EXPECT_THAT( FindAll( world, "b" ), SizeIs( 1 ) );
+    EXPECT_EQ( world.GetEntityCount(), 2u );
+}
+
+TEST_F( Effects, OfTwoAtOnePlaceOnlyTheOneThatAsksStaysUpright )
+{
+    const Entity owner = Describe( "Effect { blueprint a; always_up 1 } Effect { blueprint a }" );
+    Run();
+    EXPECT_THAT( world.GetComponent<EffectComponent>( owner )->effects,
+        ElementsAre( testing::Field( &EffectInstance::always_up, true ),
+            testing::Field( &EffectInstance::always_up, false ) ) );
+}
+
+TEST_F( Effects, BasesThatLeadBackAddNothingWhenTheOwnBlueprintIsNotReadYet )
+{
+    // So it is for the entities of a world that another run has saved.
+    const std::string text =
+        "EffectBaseBlueprints { yolk } EffectGroup { group hit; Effects { Effect { blueprint a } } }";
+    AddBlueprints( { { "egg", "EffectDesc {" + text + "}" },
+        { "yolk", "EffectDesc { EffectBaseBlueprints { egg } }" } } );
+    const Entity egg = Describe( text );
+    world.AddComponent<EffectComponent>( egg );
+    world.AddComponent<BlueprintComponent>( egg )->blueprint.resource =
+        ResourceManager::Instance()->FindResource( "egg", GetTypeHash<EntityBlueprint>() );
+    world.SendEvent( AttachEffectGroupRequest{ { egg }, "hit" } );
+    Run();
+    EXPECT_THAT( EffectsOf( egg ), ElementsAre( "a" ) );
+}
+
+TEST_F( Effects, ABrokenBlueprintIsReadAndReportedOnce )
+{
+    AddBlueprints( { { "botch", "EffectDesc { Nonsense { } }" } } );
+    Describe( "Effect { blueprint botch }" );
+    Run();
+    EXPECT_THAT(
+        reports.TakeAssertions(), testing::Contains( HasSubstr( "`botch` is named by an effect" ) ) );
+    const Entity second = Describe( "Effect { blueprint botch } Effect { blueprint a }" );
+    Run();
+    EXPECT_THAT( reports.TakeAssertions(), IsEmpty() );
+    EXPECT_THAT( EffectsOf( second ), ElementsAre( "a" ) );
 }
 
 TEST_F( Effects, BaseBlueprintsCountOnceEach )

@@ -9,6 +9,17 @@
 namespace Vorl
 {
 
+/// Null when there is none. A broken one is not read and reported again for each effect, only when it is reloaded.
+static SharedPtr<EntityBlueprint> LoadBlueprint( IdString name )
+{
+    ResourceManager& resources = *ResourceManager::Instance();
+    SharedPtr<Resource> found =
+        resources.FindResource( name.GetStringHash(), GetTypeHash<EntityBlueprint>() );
+    if ( found && !found->IsLoaded() && found->GetState() != ResourceState::Failed )
+        found = resources.LoadResource( name.GetStringHash(), GetTypeHash<EntityBlueprint>(), true );
+    return std::static_pointer_cast<EntityBlueprint>( found );
+}
+
 /// One way through a description and its base blueprints. `isInside` tells whether the nearest named group
 /// around a node is the wanted one.
 class EffectFinder::GroupWalk
@@ -95,9 +106,12 @@ private:
 };
 
 void EffectFinder::VisitGroup(
-    const EffectDesc& description, const EntityTemplate* origin, StringHash group, const Visitor& visitor )
+    const EffectDesc& description, IdString origin, StringHash group, const Visitor& visitor )
 {
-    GroupWalk( *this, group, visitor ).Run( description, origin );
+    // By its name: the one that an entity holds may have been replaced, or be unread as in a loaded world.
+    const SharedPtr<EntityBlueprint> source = origin.IsEmpty() ? nullptr : LoadBlueprint( origin );
+    GroupWalk( *this, group, visitor )
+        .Run( description, source && source->IsLoaded() ? &source->m_template : nullptr );
 }
 
 SharedPtr<EntityBlueprint> EffectFinder::FindEffectBlueprint( IdString name )
@@ -113,10 +127,9 @@ SharedPtr<EntityBlueprint> EffectFinder::FindBlueprint( IdString name )
 {
     if ( name.IsEmpty() ) // as one of a random choice, it stands for showing nothing
         return nullptr;
-    const SharedPtr<Resource> found = ResourceManager::Instance()->LoadResource(
-        name.GetStringHash(), GetTypeHash<EntityBlueprint>(), true );
+    const SharedPtr<EntityBlueprint> found = LoadBlueprint( name );
     if ( found && found->IsLoaded() )
-        return std::static_pointer_cast<EntityBlueprint>( found );
+        return found;
     ReportOnce( name,
         found ? "is named by an effect but cannot be loaded" : "is named by an effect but does not exist" );
     return nullptr;
@@ -141,7 +154,7 @@ bool EffectFinder::StartsItself( const EntityBlueprint& blueprint )
         const EntityTemplate& source = *open.back();
         open.pop_back();
         if ( const EffectDesc* const description = source.FindComponent<EffectDesc>() )
-            VisitGroup( *description, &source, {}, follow );
+            GroupWalk( *this, {}, follow ).Run( *description, &source );
         for ( const SharedPtr<EntityTemplate>& child : source.GetChildren( true ) )
             open.push_back( child.get() );
     }

@@ -10,7 +10,6 @@ namespace Vorl
 {
 
 class EntityBlueprint;
-class EntityTemplate;
 
 /// Finds the effects of a group in a description, and the blueprints that effects name. It reports a blueprint
 /// that is of no use once, however often it is asked for.
@@ -22,10 +21,10 @@ public:
     /// Is given effects of which one is to be shown; never none.
     using Visitor = std::function<void( std::span<const Effect> choice )>;
 
-    /// An empty name stands for what is outside all named groups. `origin` is the template that the description
-    /// comes from, or null: base blueprints that lead back to it add nothing.
-    void VisitGroup( const EffectDesc& description, const EntityTemplate* origin, StringHash group,
-        const Visitor& visitor );
+    /// An empty name stands for what is outside all named groups. `origin` is the blueprint that the description
+    /// comes from, or empty: base blueprints that lead back to it add nothing.
+    void VisitGroup(
+        const EffectDesc& description, IdString origin, StringHash group, const Visitor& visitor );
 
     /// Null for one that cannot be had, and for one whose entity would start another of its kind without end.
     SharedPtr<EntityBlueprint> FindEffectBlueprint( IdString name );

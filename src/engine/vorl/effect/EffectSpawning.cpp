@@ -69,9 +69,8 @@ float GetDifference( const Math::Transform& left, const Math::Transform& right )
 void EffectSystem::StartEntity( Entity ent )
 {
     World& world = GetWorld();
-    if ( !world.IsAlive( ent ) || !world.AddComponent<EffectComponent>( ent ) )
-        return;
-    VisitGroup( ent, {}, [&]( std::span<const Effect> choice ) { Schedule( ent, {}, Draw( choice ) ); } );
+    if ( world.IsAlive( ent ) && world.AddComponent<EffectComponent>( ent ) )
+        ScheduleStart( ent );
 }
 
 void EffectSystem::HandleGroupRequest( const EffectGroupRequest& request )
@@ -80,6 +79,16 @@ void EffectSystem::HandleGroupRequest( const EffectGroupRequest& request )
         return RemoveEffects( request.entity, request.group, request.blueprint, request.attachment );
     if ( GetWorld().GetComponent<const EffectDesc>( request.entity ) )
         StartEntity( request.entity ); // it may have come since the update
+    ScheduleGroup( request );
+}
+
+void EffectSystem::ScheduleStart( Entity owner )
+{
+    VisitGroup( owner, {}, [&]( std::span<const Effect> choice ) { Schedule( owner, {}, Draw( choice ) ); } );
+}
+
+void EffectSystem::ScheduleGroup( const EffectGroupRequest& request )
+{
     VisitGroup( request.entity, request.group,
         [&]( std::span<const Effect> choice )
         {
@@ -101,7 +110,7 @@ void EffectSystem::VisitGroup( Entity owner, StringHash group, const EffectFinde
         GetWorld().GetStore().GetComponents<const EffectDesc, const BlueprintComponent>( owner );
     const EntityBlueprint* const blueprint = origin ? origin->blueprint.Get() : nullptr;
     if ( description )
-        m_finder.VisitGroup( *description, blueprint ? &blueprint->m_template : nullptr, group, visitor );
+        m_finder.VisitGroup( *description, blueprint ? blueprint->GetNameId() : IdString(), group, visitor );
 }
 
 EffectSystem::SpawnOrAttachEffectRequest& EffectSystem::Schedule(
@@ -113,7 +122,8 @@ EffectSystem::SpawnOrAttachEffectRequest& EffectSystem::Schedule(
         .blueprint = effect.blueprint,
         .attachment = ToHash( effect.bone ),
         .group = group,
-        .parent = owner } );
+        .parent = owner,
+        .isAlwaysUp = effect.always_up } );
     return m_spawnRequests.back();
 }
 
@@ -143,10 +153,12 @@ void EffectSystem::SpawnEffect( const SpawnOrAttachEffectRequest& request )
                 isInWorld ? StringHash() : request.attachment, request.group, isAlwaysUp } );
 }
 
-// A stored request has no word for it, so its effect is looked up again. Stored descriptions have rounded
+// A loaded request has no word for it, so its effect is looked up again. Stored descriptions have rounded
 // angles: the one whose place is most alike counts.
 bool EffectSystem::IsAlwaysUp( const SpawnOrAttachEffectRequest& request )
 {
+    if ( request.isAlwaysUp )
+        return *request.isAlwaysUp;
     bool isAlwaysUp = false;
     float least = std::numeric_limits<float>::infinity();
     VisitGroup( request.parent, request.group,
@@ -179,6 +191,31 @@ Math::Transform EffectSystem::GetPlace( const SpawnOrAttachEffectRequest& reques
     return place;
 }
 
+void EffectSystem::SettleRequests( Entity owner )
+{
+    const auto removeLater = [this]( const Vector<Entity>& effects )
+    {
+        for ( const Entity effect : effects )
+            GetCommandBuffer().DestroyEntity( effect );
+    };
+    if ( !GetWorld().GetComponent<const EffectComponent>( owner ) )
+        ScheduleStart( owner );
+
+    const auto isItsRemoval = [&]( const RemoveOrDetachEffectRequest& request )
+    { return request.parent == owner && request.type != RequestType::Detach; };
+    for ( const RemoveOrDetachEffectRequest& request : m_removeRequests )
+        if ( isItsRemoval( request ) )
+            removeLater( EndEffects( owner, {}, request.blueprint, request.attachment ) );
+    EraseIf( m_removeRequests, isItsRemoval );
+
+    for ( const EffectGroupRequest& request : m_groupRequests )
+        if ( request.entity == owner && request.type == RequestType::RemoveGroup )
+            removeLater( EndEffects( owner, request.group, request.blueprint, request.attachment ) );
+        else if ( request.entity == owner )
+            ScheduleGroup( request );
+    EraseIf( m_groupRequests, [&]( const EffectGroupRequest& request ) { return request.entity == owner; } );
+}
+
 void EffectSystem::SettlePlaces( Entity owner )
 {
     for ( SpawnOrAttachEffectRequest& request : m_spawnRequests )
@@ -191,6 +228,13 @@ void EffectSystem::SettlePlaces( Entity owner )
 
 void EffectSystem::RemoveEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment )
 {
+    for ( const Entity effect : EndEffects( owner, group, blueprint, attachment ) )
+        GetWorld().RemoveEntity( effect );
+}
+
+Vector<Entity> EffectSystem::EndEffects(
+    Entity owner, StringHash group, IdString blueprint, StringHash attachment )
+{
     const EffectFilter filter{ group, blueprint.GetStringHash(), attachment };
     EraseIf( m_spawnRequests,
         [&]( const SpawnOrAttachEffectRequest& waiting )
@@ -198,8 +242,7 @@ void EffectSystem::RemoveEffects( Entity owner, StringHash group, IdString bluep
             return waiting.parent == owner &&
                    filter.Matches( waiting.group, waiting.blueprint.GetStringHash(), waiting.attachment );
         } );
-    for ( const Entity effect : filter.FindLiving( GetWorld(), owner ) )
-        GetWorld().RemoveEntity( effect );
+    return filter.FindLiving( GetWorld(), owner );
 }
 
 void EffectSystem::DetachEffects( const RemoveOrDetachEffectRequest& request )

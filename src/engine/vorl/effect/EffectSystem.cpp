@@ -22,7 +22,12 @@ void EffectSystem::Init( World& world )
     m_newOwners.Init<EffectDesc>( world );
     m_leavingOwners.Connect(
         GetName(), world, world.GetComponentId<EffectDesc>(), &ComponentManagerBase::m_removedCallbacks,
-        [this]( Entity owner, void* ) { SettlePlaces( owner ); }, [this] { ForgetRequests(); } );
+        [this]( Entity owner, void* )
+        {
+            SettleRequests( owner );
+            SettlePlaces( owner );
+        },
+        [this] { ForgetRequests(); } );
     SubscribeToRequests();
 }
 

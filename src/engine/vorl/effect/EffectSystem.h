@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/Variant.h>
 #include <vorl/effect/EffectFinder.h>
 #include <vorl/world/ComponentObserver.h>
 #include <vorl/world/System.h>
@@ -15,7 +16,7 @@ namespace Vorl
 ///
 /// Requests count in the order in which they come, and only while their entity lives. A removal also ends the
 /// effects that still wait for their own delay; its empty values stand for all. An effect that is to be left in
-/// the world comes even if its owner has gone during that delay, where the owner was last.
+/// the world comes even if its owner has gone since it was started or its request heard, where the owner was last.
 class EffectSystem final : public SelfAware<EffectSystem, System>
 {
 public:
@@ -41,6 +42,7 @@ public:
         StringHash attachment = {};
         StringHash group = {};
         Entity parent = {};
+        Optional<bool> isAlwaysUp = {}; ///< not stored
 
         static void Describe( TypeBuilder<SpawnOrAttachEffectRequest>& type );
     };
@@ -104,11 +106,19 @@ private:
     void SpawnEffect( const SpawnOrAttachEffectRequest& request );
 
     void VisitGroup( Entity owner, StringHash group, const EffectFinder::Visitor& visitor );
+    void ScheduleStart( Entity owner );
+    void ScheduleGroup( const EffectGroupRequest& request );
     SpawnOrAttachEffectRequest& Schedule( Entity owner, StringHash group, const Effect& effect );
+    /// Drops those that wait, and returns the living ones for the caller to remove.
+    Vector<Entity> EndEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment );
     bool IsAlwaysUp( const SpawnOrAttachEffectRequest& request );
     /// Where an effect that is left in the world would be now.
     Math::Transform GetPlace( const SpawnOrAttachEffectRequest& request, bool isAlwaysUp ) const;
-    /// Gives the waiting effects that an entity leaves in the world their places, as it loses its description.
+
+    // These are called as an entity loses its description, which it mostly does by going.
+    /// Does what is due for it, since the command buffer would come too late.
+    void SettleRequests( Entity owner );
+    /// Gives the waiting effects that it leaves in the world their places.
     void SettlePlaces( Entity owner );
 
     Vector<SpawnOrAttachEffectRequest> m_spawnRequests;

@@ -15,6 +15,7 @@ void EffectSystem::SpawnOrAttachEffectRequest::Describe( TypeBuilder<SpawnOrAtta
     type.Field( "attachment", &SpawnOrAttachEffectRequest::attachment );
     type.Field( "group", &SpawnOrAttachEffectRequest::group );
     type.Field( "parent", &SpawnOrAttachEffectRequest::parent );
+    type.RestIsRunTime();
 }
 
 void EffectSystem::RemoveOrDetachEffectRequest::Describe( TypeBuilder<RemoveOrDetachEffectRequest>& type )
