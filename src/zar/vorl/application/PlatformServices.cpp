@@ -15,7 +15,7 @@ namespace Vorl
 {
 
 // An installed application package has the console platform's services instead.
-static const ConfigVariable<bool> s_disableSteam( "disable_steam", 4, IsPackaged() );
+static ConfigVariable<bool> s_disableSteam( "disable_steam", 4, IsPackaged() );
 
 static void StartGameRuntime( ApplicationDesc& desc )
 {
