@@ -29,6 +29,16 @@ void PlayerInfo::Describe( TypeBuilder<PlayerInfo>& type )
     type.RestIsRunTime();
 }
 
+void PlayerPawnInfo::Describe( TypeBuilder<PlayerPawnInfo>& type )
+{
+    type.Field( "player_pawn", &PlayerPawnInfo::player_pawn );
+}
+
+void PlayerCameraInfo::Describe( TypeBuilder<PlayerCameraInfo>& type )
+{
+    type.Field( "player_camera", &PlayerCameraInfo::player_camera );
+}
+
 static bool SerializeProfile( SerializationArchive& archive, UserGameProfile& profile )
 {
     UtfString name = archive.IsLoading() ? UtfString() : profile.profile_name;
@@ -47,6 +57,7 @@ void UserGameProfile::Describe( TypeBuilder<UserGameProfile>& type )
 }
 
 static const bool s_filed = FileTypes<PlayerCollection, UserGameProfile>() &&
-                            FileComponents<PlayerCollectionReference, PlayerReferenceComponent, PlayerInfo>();
+                            FileComponents<PlayerCollectionReference, PlayerReferenceComponent, PlayerInfo,
+                                PlayerPawnInfo, PlayerCameraInfo>();
 
 } // namespace Vorl

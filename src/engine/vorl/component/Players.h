@@ -41,6 +41,22 @@ struct PlayerInfo
     static void Describe( TypeBuilder<PlayerInfo>& type );
 };
 
+/// The entity that a player steers.
+struct PlayerPawnInfo
+{
+    Entity player_pawn;
+
+    static void Describe( TypeBuilder<PlayerPawnInfo>& type );
+};
+
+/// The camera that a player looks through.
+struct PlayerCameraInfo
+{
+    Entity player_camera;
+
+    static void Describe( TypeBuilder<PlayerCameraInfo>& type );
+};
+
 /// What a game keeps of one user: a store with a name. Reading one fails when its store cannot be read.
 class UserGameProfile : public LinearEcs
 {

@@ -7,6 +7,7 @@
 #include <vorl/input/Mouse.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/ogre/ImageCodecs.h>
+#include <vorl/reflection/TypeBuilder.h>
 #include <vorl/resource/ResourcePlugin.h>
 
 namespace Vorl
@@ -48,7 +49,7 @@ private:
     }
 };
 
-const bool s_filed = FileResourcePlugin<MouseCursorPlugin>();
+const bool s_filed = FileTypes<MouseCursorResource>() && FileResourcePlugin<MouseCursorPlugin>();
 
 } // namespace
 

@@ -13,6 +13,8 @@ class MouseCursorResource final : public SelfAware<MouseCursorResource, Resource
 {
 public:
     using SelfAware::SelfAware;
+
+    static void Describe( auto& type ) { type.RestIsRunTime(); }
 };
 
 } // namespace Vorl
