@@ -2,6 +2,7 @@
 
 #include <contrib/ogre/material/AutoParamDataSource.h>
 #include <contrib/ogre/render/RenderContext.h>
+#include <vorl/drawing/Overlay.h>
 #include <vorl/drawing/ViewSetup.h>
 #include <vorl/scene/RenderFrame.h>
 
@@ -12,6 +13,7 @@ namespace Vorl
 struct DrawingSetup
 {
     FlatMap<IdString, ViewSetup> views;
+    Vector<std::pair<Ogre::DrawTarget*, Overlay*>> overlays; ///< one for a target
     DrawTables::Textures commonTextures;
     DrawHistory history;
     bool bindsAtOffsets = true;

@@ -3,7 +3,9 @@
 #include <OgreFrameListener.h>
 #include <OgreRoot.h>
 
+#include <vorl/base/SmallVector.h>
 #include <vorl/drawing/GraphicsSettings.h>
+#include <vorl/drawing/OverlayRecorder.h>
 #include <vorl/drawing/RunGuarded.h>
 #include <vorl/drawing/ViewRecorder.h>
 #include <vorl/perf/ProfilerScope.h>
@@ -56,6 +58,25 @@ void SceneRenderer::RemoveView( IdString viewId )
     m_setup.views.erase( viewId );
 }
 
+void SceneRenderer::AddOverlay( Ogre::DrawTarget& target, Overlay& overlay )
+{
+    std::unique_lock lock( m_mutex );
+    if ( std::ranges::none_of(
+             m_setup.overlays, [&]( const auto& entry ) { return entry.first == &target; } ) )
+        return m_setup.overlays.push_back( { &target, &overlay } );
+    lock.unlock();
+    Assert( "The target has an overlay already" );
+}
+
+void SceneRenderer::RemoveOverlay( const Overlay& overlay )
+{
+    const std::lock_guard lock( m_mutex );
+    auto& overlays = m_setup.overlays;
+    overlays.erase( std::remove_if( overlays.begin(), overlays.end(),
+                        [&]( const auto& entry ) { return entry.second == &overlay; } ),
+        overlays.end() );
+}
+
 void SceneRenderer::SetCommonTexture( std::size_t unit, Ogre::TexturePtr texture )
 {
     if ( unit >= DrawTables::cTextureUnits )
@@ -94,6 +115,7 @@ void SceneRenderer::FrameEnd( RenderFrame& frame )
     const std::lock_guard lock( m_mutex );
     if ( !RunGuarded( [&] { RecordViews( frame ); } ) )
         m_plan.views.clear();
+    const bool hasOverlays = !m_setup.overlays.empty() && RunGuarded( [&] { RecordOverlays(); } );
     {
         const ProfilerScope zone( "GlobalBufferUnlock" );
         ForEachFrameAllocator( []( auto& allocator ) { allocator.UnmapAll(); } );
@@ -102,6 +124,8 @@ void SceneRenderer::FrameEnd( RenderFrame& frame )
     m_recorded.clear();
     for ( std::size_t i = 0; i < m_plan.views.size(); ++i )
         m_recorded.push_back( &m_recorders[i]->GetContext() );
+    if ( hasOverlays )
+        m_recorded.push_back( &m_overlayRecorder->GetContext() );
     EnterHistory();
     ExecuteContexts( m_backend, m_recorded );
     ShowWindows();
@@ -118,14 +142,28 @@ void SceneRenderer::RecordViews( RenderFrame& frame )
         m_plan.views.size(), [this]( std::size_t index ) { m_recorders[index]->Record( m_plan, index ); } );
 }
 
+void SceneRenderer::RecordOverlays()
+{
+    if ( !m_overlayRecorder )
+        m_overlayRecorder = MakeUnique<OverlayRecorder>( m_backend );
+    m_overlayRecorder->Record( m_plan );
+}
+
 void SceneRenderer::ShowWindows()
 {
-    const auto getTarget = []( const PlannedView& view ) { return view.setup->target; };
-    for ( auto view = m_plan.views.begin(); view != m_plan.views.end(); ++view )
-        if ( Ogre::DrawTarget* const target = getTarget( *view );
-             target->getRenderTargetType() == Ogre::DrawTarget::Type::Window &&
-             std::ranges::find( m_plan.views, target, getTarget ) == view )
-            static_cast<Ogre::DrawWindow*>( target )->swapBuffers( m_syncInterval );
+    SmallVector<Ogre::DrawTarget*, 4> shown;
+    const auto show = [&]( Ogre::DrawTarget* target )
+    {
+        if ( target->getRenderTargetType() != Ogre::DrawTarget::Type::Window ||
+             std::count( shown.begin(), shown.end(), target ) != 0 )
+            return;
+        shown.push_back( target );
+        static_cast<Ogre::DrawWindow*>( target )->swapBuffers( m_syncInterval );
+    };
+    for ( const PlannedView& view : m_plan.views )
+        show( view.setup->target );
+    for ( const auto& [target, overlay] : m_setup.overlays )
+        show( target );
 }
 
 void SceneRenderer::EnterHistory()

@@ -8,6 +8,7 @@
 namespace Vorl
 {
 
+class OverlayRecorder;
 class ViewRecorder;
 
 /// Turns the frames of a scene into work for the graphics card, and shows the windows that it has drawn into.
@@ -31,6 +32,11 @@ public:
     void SetView( IdString viewId, ViewSetup setup );
     void RemoveView( IdString viewId );
 
+    /// Has it drawn over the views of a target in each frame; on black, in those where no view is drawn there. Both
+    /// have to live until it is removed. A second one for a target is reported and left out.
+    void AddOverlay( Ogre::DrawTarget& target, Overlay& overlay );
+    void RemoveOverlay( const Overlay& overlay );
+
     /// For all views, where neither a unit nor the view has one. Null takes it away.
     void SetCommonTexture( std::size_t unit, Ogre::TexturePtr texture );
 
@@ -51,6 +57,7 @@ public:
 
 private:
     void RecordViews( RenderFrame& frame );
+    void RecordOverlays();
     void ShowWindows();
     void EnterHistory();
 
@@ -65,6 +72,7 @@ private:
     DrawingSetup m_setup;
     FramePlan m_plan;
     Vector<UniquePtr<ViewRecorder>> m_recorders; ///< one for each view, at least
+    UniquePtr<OverlayRecorder> m_overlayRecorder;
     std::vector<Ogre::RenderContext*> m_recorded;
     float m_lastSeconds = 0;
 };

@@ -29,7 +29,8 @@ class PicturePlugin final : public ResourcePluginOf<GuiPictureFile>
 {
 public:
     PicturePlugin()
-        : ResourcePluginOf( { "png", "jpg", "jpeg", "tga", "bmp", "dds" } )
+        : ResourcePluginOf(
+              Vector<UtfString>( std::begin( cGuiPictureExtensions ), std::end( cGuiPictureExtensions ) ) )
     {
     }
 

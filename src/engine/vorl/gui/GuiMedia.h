@@ -35,6 +35,8 @@ public:
     virtual bool IsDone() const = 0;
 };
 
+inline constexpr const char* cGuiPictureExtensions[] = { "png", "jpg", "jpeg", "tga", "bmp", "dds" };
+
 /// The size of the picture file that is named like a material, but for its extension. One that is broken is reported.
 Optional<GuiPicture> FindPictureFile( IdString material );
 

@@ -140,6 +140,23 @@ void VideoTextureManager::destroyClip( ClipPtr clip )
     mClipsToDestroy.push_back( std::move( clip ) );
 }
 
+std::optional<std::pair<int, int>> VideoTextureManager::findVideoSize( const String& material )
+{
+    const String file = mTextureSource.getFile( material );
+    if ( file.empty() )
+        return std::nullopt;
+    try
+    {
+        const ClipPtr clip = createVideoClip( file, 0, false, false );
+        clip->load();
+        return std::pair( clip->getWidth(), clip->getHeight() );
+    }
+    catch ( const std::exception& )
+    {
+        return std::nullopt; // reported when it is to be played
+    }
+}
+
 bool VideoTextureManager::frameStarted( const FrameEvent& event )
 {
     const ProfilerScope zone( "VideoTextureManager::frameStarted" );

@@ -45,6 +45,9 @@ public:
     /// Pauses it; it ends with the next frame, unless it has been told to play again.
     void destroyClip( ClipPtr clip );
 
+    /// The width and height of a material's video, read from its file; nothing where it has none that can be played.
+    std::optional<std::pair<int, int>> findVideoSize( const String& material );
+
     bool frameStarted( const FrameEvent& event ) override;
 
 private:

@@ -77,6 +77,9 @@ public:
     /// False when there is no such key.
     bool RemoveKey( UtfStringView key );
 
+    /// The same entries in the same order.
+    bool operator==( const Database& ) const = default;
+
 private:
     /// The place of the key's entry, or the number of entries.
     std::size_t FindIndex( UtfStringView key ) const;

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vorl/base/UnorderedMap.h>
+#include <vorl/label/Label.h>
+#include <vorl/math/Matrix4.h>
+#include <vorl/world/ComponentObserver.h>
+#include <vorl/world/System.h>
+
+namespace Vorl
+{
+
+/// Opens the labels of GuiComponents, and keeps each where its entity stands in the view of the first active camera of
+/// its group; without one it is hidden. It works on the application's GuiManager, if there is one, which must not be
+/// used by another thread meanwhile.
+///
+///     world.AddSystem<GuiSystem>(); // after the system that computes world transforms
+class GuiSystem final
+    : public SelfAware<GuiSystem, System>
+    , private WorldListener
+{
+public:
+    void Init( World& world ) override;
+    void Deinit() override;
+    void Update( float deltaTime ) override;
+
+    /// The items of an entity's label, or null. It has them from its first update on.
+    GuiRootGroup* FindScreen( Entity ent ) const;
+
+private:
+    struct Camera
+    {
+        UtfString group;
+        Math::Matrix4 view;
+        Math::Matrix4 projection;
+    };
+
+    void OnEntitySpawned( World&, Entity ) override {}
+
+    void OnEntityRemoved( World&, Entity ) override {}
+
+    void OnWorldCleared( World& ) override { m_labels.clear(); }
+
+    void CollectCameras();
+    void UpdateLabel( GuiManager& gui, Entity ent, const GuiComponent& component );
+
+    ComponentRemoveObserver m_removed;
+    UnorderedMap<Entity, UniquePtr<Label>> m_labels;
+    Vector<Camera> m_cameras;
+};
+
+} // namespace Vorl

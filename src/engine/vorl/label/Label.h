@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vorl/label/GuiComponent.h>
+#include <vorl/math/Vector4.h>
+
+namespace Vorl
+{
+
+class Database;
+class GuiItem;
+class GuiManager;
+class GuiModel;
+class GuiRootGroup;
+
+/// The screen of one GuiComponent, which is open while this lives. What cannot be opened is reported and shows nothing.
+///
+///     Label label( gui, component );
+///     label.Place( component, pointInClipSpace );
+class Label
+{
+public:
+    /// The priority of a label of order 0: ordinary screens lie above it.
+    static constexpr float cPriority = -1000;
+
+    Label( GuiManager& gui, const GuiComponent& component );
+    ~Label();
+
+    Label( const Label& ) = delete;
+    Label& operator=( const Label& ) = delete;
+
+    /// False when the component asks for other items by now.
+    bool IsMadeFrom( const GuiComponent& component ) const;
+
+    /// Null when it has none, or somebody has closed it.
+    GuiRootGroup* GetScreen() const;
+
+    void ShowValues( const Database& values );
+
+    /// Takes it to a point in a camera's clip space, or hides it where that is out of sight.
+    void Place( const GuiComponent& component, const Math::Vector4& point );
+
+    void Hide() { SetShown( false ); }
+
+private:
+    void SetShown( bool isShown );
+
+    GuiComponent m_source;
+    SharedPtr<GuiModel> m_model;
+    std::weak_ptr<GuiItem> m_screen;
+    Math::Vector2 m_ownOffset; ///< as its definition has them
+    Math::Vector2 m_ownScale;
+    bool m_isShown = false;
+};
+
+} // namespace Vorl
