@@ -1,9 +1,8 @@
 #pragma once
 
-#include <fstream>
-
 #include <support/RenderRig.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/drawing/SceneRenderer.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/resource/ResourceManager.h>
@@ -35,18 +34,12 @@ struct DrawingRig : RenderRig
         world.reset();
         scene = nullptr;
         targets.clear();
-        // The process's own manager keeps what it has loaded, which must not outlive this render system.
-        Vorl::ResourceManager* const resources = Vorl::ResourceManager::Instance();
-        resources->Shutdown();
-        std::destroy_at( resources );
-        std::construct_at( resources );
+        Vorl::ResourceManager::Instance()->Clear();
     }
 
-    /// As editors do it: the whole file appears at once.
     void Write( const std::string& path, const std::string& bytes )
     {
-        std::ofstream( folder / ".saved", std::ios::binary ) << bytes;
-        std::filesystem::rename( folder / ".saved", folder / path );
+        WriteWholeFile( folder / path, bytes );
     }
 
     /// `addSystems` adds those that come before the synchronisation.

@@ -14,8 +14,9 @@ using namespace Vorl;
 /// A program that has the resource manager started, uses it, and ends with a request still open.
 struct ResourceProgram final : ApplicationAbstract
 {
-    ResourceProgram()
+    explicit ResourceProgram( SharedPtr<Resource>& lastWanted )
         : ApplicationAbstract( { "ResourceModuleTest" } )
+        , lastWanted( lastWanted )
     {
     }
 
@@ -24,9 +25,11 @@ struct ResourceProgram final : ApplicationAbstract
         EXPECT_TRUE( GetVfs() );
         StartModule( ApplicationPlace::Resources );
         EXPECT_TRUE( ResourceManager::Instance()->Load<Note>( "made" ) );
-        ResourceManager::Instance()->LoadResource( "another", GetTypeHash<Note>(), false );
+        lastWanted = ResourceManager::Instance()->LoadResource( "another", GetTypeHash<Note>(), false );
         RequestExit();
     }
+
+    SharedPtr<Resource>& lastWanted;
 };
 
 TEST( ResourceModule, WorksFromTheProgramsStartToItsEnd )
@@ -36,8 +39,10 @@ TEST( ResourceModule, WorksFromTheProgramsStartToItsEnd )
     setenv( "HOME", ( home / "" ).c_str(), true );
     for ( int run = 0; run < 2; ++run )
     {
-        EXPECT_EQ( RunApplication( MakeUnique<ResourceProgram>(), {} ), 0 );
+        SharedPtr<Resource> lastWanted;
+        EXPECT_EQ( RunApplication( MakeUnique<ResourceProgram>( lastWanted ), {} ), 0 );
+        EXPECT_TRUE( lastWanted->IsLoaded() );
+        EXPECT_EQ( lastWanted.use_count(), 1 );
         EXPECT_EQ( GetVfs(), nullptr );
     }
-    EXPECT_TRUE( ResourceManager::Instance()->FindResource( "another", GetTypeHash<Note>() )->IsLoaded() );
 }

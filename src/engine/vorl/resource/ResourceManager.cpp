@@ -73,6 +73,14 @@ void ResourceManager::Shutdown()
     m_vfs = nullptr;
 }
 
+void ResourceManager::Clear()
+{
+    Shutdown();
+    decltype( m_plugins ) plugins; // they end after the lock
+    const std::lock_guard lock( m_mutex );
+    plugins.swap( m_plugins );
+}
+
 void ResourceManager::AddPlugin( UniquePtr<ResourcePlugin> plugin )
 {
     const bool isNew = TryAddPlugin( std::move( plugin ) );

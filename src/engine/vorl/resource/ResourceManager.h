@@ -42,6 +42,10 @@ public:
     /// Ends all loading. What is loaded stays. A second time it does nothing.
     void Shutdown();
 
+    /// The same, and lets go of all plug-ins with their resources, which must not outlive the render system that has
+    /// their buffers. Initialize begins anew after it.
+    void Clear();
+
     /// Has a type's resources managed. That the type has a plug-in already is reported and changes nothing.
     void AddPlugin( UniquePtr<ResourcePlugin> plugin );
 

@@ -12,7 +12,7 @@ struct ResourceModule final : ApplicationModule
 {
     ResourceModule() { ResourceManager::Instance()->Initialize( GetVfs() ); }
 
-    ~ResourceModule() override { ResourceManager::Instance()->Shutdown(); }
+    ~ResourceModule() override { ResourceManager::Instance()->Clear(); }
 };
 
 const bool s_filed = FileApplicationModule( ApplicationPlace::Resources,

@@ -22,9 +22,6 @@ struct WorldEntityHierarchy
         std::size_t goneCount = 0;
     };
 
-    WorldEntityHierarchy() = default;
-    WorldEntityHierarchy( WorldEntityHierarchy&& ) = default;
-
     UnorderedMap<Entity, Children> m_childrenMap;
     int dummy = 0; ///< the one thing that its description has
 
