@@ -1,5 +1,7 @@
 #include <contrib/ogre/d3d11/D3D11HardwareBuffer.h>
 
+#include <vorl/memory/RoundUp.h>
+
 namespace Ogre
 {
 
@@ -30,7 +32,7 @@ D3D11HardwareBuffer::D3D11HardwareBuffer(
     const auto [bindFlags, granule, name] = cKinds[kind];
     if ( size > UINT_MAX - granule )
         device.check( E_OUTOFMEMORY, "Cannot create D3D11 buffer: " );
-    const auto width = UINT( ( std::max<std::size_t>( size, 1 ) + granule - 1 ) / granule * granule );
+    const auto width = UINT( Vorl::RoundUp( std::max<std::size_t>( size, 1 ), granule ) );
     std::vector<std::byte> padded;
     if ( data && width != size )
     {

@@ -7,6 +7,7 @@
 #include <contrib/ogre/d3d11/D3D11RenderWindow.h>
 #include <contrib/ogre/d3d11/D3D11Texture.h>
 #include <contrib/ogre/render/StateTables.h>
+#include <vorl/memory/RoundUp.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -412,9 +413,8 @@ void D3D11RenderContext::setConstantBuffer(
     if ( !m_nativeCommandLists )
         ( m_context.Get()->*functions.setConstants )( 0, 1, &cNoBuffer );
     const auto first = UINT( offset / cConstantSize );
-    const UINT count =
-        std::min( UINT( ( size + cRangeGranule - 1 ) / cRangeGranule * cRangeGranule / cConstantSize ),
-            D3D11_REQ_CONSTANT_BUFFER_ELEMENT_COUNT );
+    const UINT count = std::min( UINT( Vorl::RoundUp( size, cRangeGranule ) / cConstantSize ),
+        D3D11_REQ_CONSTANT_BUFFER_ELEMENT_COUNT );
     ( m_rangeContext.Get()->*functions.setConstantRanges )( 0, 1, &buffer, &first, &count );
 }
 

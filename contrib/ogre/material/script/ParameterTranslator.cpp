@@ -2,6 +2,7 @@
 
 #include <contrib/ogre/material/script/PropertyTable.h>
 #include <contrib/ogre/material/script/Translators.h>
+#include <vorl/memory/RoundUp.h>
 
 namespace Vorl
 {
@@ -56,12 +57,12 @@ void SetNumbers(
     if ( !wanted )
         return values.Refuse( "%1 is not a valid type" );
     const std::size_t held = constant->GetValueCount();
-    if ( *wanted > ( held + cRegister - 1 ) / cRegister * cRegister )
+    if ( *wanted > RoundUp( held, cRegister ) )
         values.Refuse( Message( "%1 is more than the ", held, " values that %0 holds" ).View() );
 
     target.parameters.ClearAutoConstant( *constant );
     const std::size_t taken = std::min( *wanted, held );
-    std::vector<Number> numbers( ( taken + cRegister - 1 ) / cRegister * cRegister );
+    std::vector<Number> numbers( RoundUp( taken, cRegister ) );
     if ( !values.ReadNumbers<Number>( numbers ) )
         return values.Report( NumberExpected,
             std::is_integral_v<Number> ? "incorrect integer constant declaration" : cNoFloats );

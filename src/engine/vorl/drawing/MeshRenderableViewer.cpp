@@ -5,6 +5,7 @@
 #include <vorl/drawing/FlatRenderableViewer.h>
 #include <vorl/drawing/raytracing/AccelerationNode.h>
 #include <vorl/material/Material.h>
+#include <vorl/math/ToMatrix.h>
 
 namespace Vorl
 {
@@ -138,8 +139,7 @@ PassSubmitEntry MakeMeshEntry( const Entry& entry, const FrameNode& node )
 
 Math::Matrix4 GetEntityMatrix( const FlatMeshRenderable& record )
 {
-    const Math::Transform& place = record.transform;
-    return Math::Matrix4::MakeTransform( place.orientation, place.position, place.scale );
+    return ToMatrix( record.transform );
 }
 
 } // namespace Vorl

@@ -1,6 +1,7 @@
 #include <vorl/entity/DefaultEcsGroup.h>
 
 #include <vorl/base/StlHash.h>
+#include <vorl/memory/RoundUp.h>
 #include <vorl/memory/VirtualMemory.h>
 #include <vorl/report/Message.h>
 
@@ -48,7 +49,7 @@ std::size_t DefaultEcsGroup::PlaceColumns()
     for ( Column& column : m_columns )
     {
         const std::size_t alignment = m_ecs.GetComponentManager( column.m_componentId )->m_componentAlignment;
-        end = ( end + alignment - 1 ) / alignment * alignment;
+        end = RoundUp( end, alignment );
         column.m_place.m_offset = int( end );
         end += std::size_t( column.m_place.m_size ) * m_entitiesPerPage;
     }

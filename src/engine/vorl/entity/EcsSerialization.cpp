@@ -4,7 +4,7 @@
 #include <vorl/entity/SnapshotSizeReport.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Report.h>
-#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/serialization/SerializeNeeded.h>
 
 // A saved store: the component types, the entities that have components, the number of sections, a section for
 // each type that is stored, and the entity manager. A section holds the type, the number of its components, and
@@ -15,19 +15,6 @@ namespace Vorl
 
 namespace
 {
-
-/// A value that a saved store cannot do without.
-void SerializeNeeded( SerializationArchive& archive, const Type& type, const char* name, void* value )
-{
-    if ( !archive.SerializeNamedValue( type, name, value ) )
-        archive.Fail( UtfString( "no `" ) + name + "`" );
-}
-
-template<class T>
-void SerializeNeeded( SerializationArchive& archive, T& value, const char* name = GetTypeName<T>() )
-{
-    SerializeNeeded( archive, *GetTypeRegistry().GetType<T>(), name, &value );
-}
 
 int ReadCount( SerializationArchive& archive, std::size_t limit, const char* what )
 {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include <vorl/math/ToMatrix.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -35,10 +36,7 @@ void BlendTransforms( FrameBlock& block, const ConstantEntry& older, ConstantEnt
     const auto from = older.GetElements<Math::Transform>(), to = entry.GetElements<Math::Transform>();
     Math::Matrix4* const matrices = block.Take<Math::Matrix4>( to.size() );
     for ( std::size_t i = 0; i < to.size(); ++i )
-    {
-        const auto [orientation, position, scale] = Math::Transform::Blend( from[i], to[i], weight );
-        matrices[i] = Math::Matrix4::MakeTransform( orientation, position, scale );
-    }
+        matrices[i] = ToMatrix( Math::Transform::Blend( from[i], to[i], weight ) );
     entry.data = matrices;
     entry.m_dataType = DT_MATRIX4;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <vorl/math/ToMatrix.h>
 #include <vorl/scene/MeshComponent.h>
 #include <vorl/scene/MeshRenderable.h>
 #include <vorl/world/SkeletonComponent.h>
@@ -46,11 +47,6 @@ Math::Transform Unbind( const Math::Transform& bone, const Math::Transform& inve
     const Math::Vector3 scale = bone.scale * inverseBinding.scale;
     return {
         orientation, bone.position + RotateVector( orientation, scale * inverseBinding.position ), scale };
-}
-
-Math::Matrix4 ToMatrix( const Math::Transform& transform )
-{
-    return Math::Matrix4::MakeTransform( transform.orientation, transform.position, transform.scale );
 }
 
 } // namespace

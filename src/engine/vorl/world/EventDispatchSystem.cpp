@@ -2,7 +2,7 @@
 
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/report/Message.h>
-#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/serialization/SerializeNeeded.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/World.h>
 
@@ -40,18 +40,6 @@ void LogIfUnfit( const Type* type )
         LogWithLocation( Message( "SaveAddressableEventBus: invalid event inheritance  ", type->GetName() ) );
 }
 
-void SerializeNeeded( SerializationArchive& archive, const Type& type, void* value )
-{
-    if ( !archive.SerializeNamedValue( type, type.GetName(), value ) )
-        archive.Fail( UtfString( "no `" ) + type.GetName() + "`" );
-}
-
-template<class T>
-void SerializeNeeded( SerializationArchive& archive, T& value )
-{
-    SerializeNeeded( archive, *GetTypeRegistry().GetType<T>(), &value );
-}
-
 /// What is stored in front of an event.
 template<class Bus>
 struct Envelope
@@ -76,7 +64,7 @@ struct Envelope
 void SaveEvent( SerializationArchive& archive, const Type& type, const void* event, const EcsBase& store )
 {
     if ( type.GetHash() != GetTypeHash<ComponentRemovedEvent>() )
-        return SerializeNeeded( archive, type, const_cast<void*>( event ) );
+        return SerializeNeeded( archive, type, type.GetName(), const_cast<void*>( event ) );
     ComponentRemovedEvent removal = *static_cast<const ComponentRemovedEvent*>( event );
     const ComponentManagerBase* const manager = store.GetComponentManager( removal.componentId );
     removal.componentId = int( manager ? manager->m_typeHash : TypeHash::None );
@@ -86,7 +74,7 @@ void SaveEvent( SerializationArchive& archive, const Type& type, const void* eve
 /// False, with a report, when it means nothing in this store.
 bool LoadEvent( SerializationArchive& archive, const Type& type, void* event, const EcsBase& store )
 {
-    SerializeNeeded( archive, type, event );
+    SerializeNeeded( archive, type, type.GetName(), event );
     if ( type.GetHash() != GetTypeHash<ComponentRemovedEvent>() )
         return true;
     int& component = static_cast<ComponentRemovedEvent*>( event )->componentId;

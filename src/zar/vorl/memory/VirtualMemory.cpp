@@ -5,13 +5,15 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <vorl/memory/RoundUp.h>
+
 namespace Vorl
 {
 
 Block AllocateVirtualMemory( std::size_t size )
 {
     static const std::size_t pageSize = sysconf( _SC_PAGESIZE );
-    const std::size_t rounded = ( size + pageSize - 1 ) & ~( pageSize - 1 );
+    const std::size_t rounded = RoundUp( size, pageSize );
     if ( rounded < size || size == 0 )
         return {};
 #ifdef VORL_SYSTEM_HEAP

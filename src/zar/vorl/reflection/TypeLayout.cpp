@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include <vorl/memory/RoundUp.h>
 #include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/Type.h>
 #include <vorl/report/Message.h>
@@ -28,11 +29,6 @@ Extent GetExtent( const Field& field )
     default:
         return { 2 * sizeof( void* ), alignof( void* ) };
     }
-}
-
-std::size_t RoundUp( std::size_t size, std::size_t alignment )
-{
-    return ( size + alignment - 1 ) / alignment * alignment;
 }
 
 /// Checks a type and, if wanted, those of its fields; each once, since types may refer to each other.

@@ -1,6 +1,7 @@
 #include <vorl/drawing/dynamic/SystemMemoryBuffers.h>
 
 #include <vorl/base/SingletonFactory.h>
+#include <vorl/memory/RoundUp.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializationArchive.h>
@@ -12,7 +13,7 @@ template<class Base>
 void SystemMemoryBuffer<Base>::MakeStorage( const void* initialData )
 {
     constexpr std::size_t cGranule = 128;
-    const std::size_t size = this->mSizeInBytes, length = ( size + cGranule - 1 ) / cGranule * cGranule;
+    const std::size_t size = this->mSizeInBytes, length = RoundUp( size, cGranule );
     try
     {
         if ( size >= cSizeLimit )
