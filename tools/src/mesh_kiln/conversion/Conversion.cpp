@@ -15,11 +15,12 @@
 #include <fcntl.h>
 #include <unistd.h>
 #include <vorl/io/NativeFilePosix.h>
+#include <vorl/io/OutputFiles.h>
 
 #include "MeshBuilder.h"
 #include "ModelFiles.h"
-#include "OutputFiles.h"
 #include "Progress.h"
+#include "Uninterrupted.h"
 #include "UniqueNames.h"
 
 namespace MeshKiln
@@ -153,6 +154,7 @@ public:
             Build( true, &Converter::BuildCollision );
         if ( m_written.empty() )
             throw std::runtime_error( "it has nothing of what was asked for" );
+        const Uninterrupted uninterrupted;
         m_files.Write();
         return std::move( m_written );
     }
@@ -222,7 +224,7 @@ private:
 
     const Options& m_options;
     const PlacedScene m_scene;
-    OutputFiles m_files;
+    Vorl::OutputFiles m_files;
     std::vector<WrittenFile> m_written;
 };
 

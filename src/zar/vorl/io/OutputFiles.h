@@ -4,8 +4,9 @@
 #include <vector>
 
 #include <vorl/io/MemoryStream.h>
+#include <vorl/io/Path.h>
 
-namespace MeshKiln
+namespace Vorl
 {
 
 /// Files that appear together or not at all.
@@ -16,9 +17,9 @@ namespace MeshKiln
 class OutputFiles
 {
 public:
-    void Add( std::string path, Vorl::MemoryStream content )
+    void Add( UtfStringView path, MemoryStream content )
     {
-        m_files.push_back( { std::move( path ), std::move( content ) } );
+        m_files.push_back( { ToSystemPath( path ).c_str(), std::move( content ) } );
     }
 
     /// Writes the files beside those that they replace, which stay whole until all are on the disk. Throws
@@ -29,10 +30,10 @@ private:
     struct File
     {
         std::string path;
-        Vorl::MemoryStream content;
+        MemoryStream content;
     };
 
     std::vector<File> m_files;
 };
 
-} // namespace MeshKiln
+} // namespace Vorl

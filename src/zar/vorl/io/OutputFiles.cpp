@@ -1,7 +1,6 @@
-#include "OutputFiles.h"
+#include <vorl/io/OutputFiles.h>
 
 #include <cerrno>
-#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
@@ -9,31 +8,11 @@
 #include <unistd.h>
 #include <vorl/io/NativeFilePosix.h>
 
-namespace MeshKiln
+namespace Vorl
 {
 
 namespace
 {
-
-/// While it lives, nobody who loses patience ends the process half-way.
-class Uninterrupted
-{
-public:
-    Uninterrupted()
-    {
-        for ( auto& [signal, handler] : m_handlers )
-            handler = std::signal( signal, SIG_IGN );
-    }
-
-    ~Uninterrupted()
-    {
-        for ( const auto& [signal, handler] : m_handlers )
-            std::signal( signal, handler );
-    }
-
-private:
-    std::pair<int, void ( * )( int )> m_handlers[3] = { { SIGHUP, {} }, { SIGINT, {} }, { SIGTERM, {} } };
-};
 
 /// Files that are written before they take their places. Removes those that remain.
 struct Drafts
@@ -57,14 +36,13 @@ void Check( bool isDone, const std::string& path )
 
 void OutputFiles::Write()
 {
-    const Uninterrupted uninterrupted;
     Drafts drafts;
     for ( auto& [path, content] : m_files )
     {
         // No other run uses the same name.
         drafts.paths.push_back( path + "." + std::to_string( getpid() ) + ".part" );
-        Vorl::NativeFilePosix file;
-        Check( file.Open( drafts.paths.back(), Vorl::FileMode::Create ) == 1 &&
+        NativeFilePosix file;
+        Check( file.Open( drafts.paths.back(), FileMode::Create ) == 1 &&
                    file.Write( content.GetData(), content.GetSize() ) == content.GetSize() &&
                    file.Close() == 1,
             path );
@@ -76,4 +54,4 @@ void OutputFiles::Write()
         Check( std::rename( drafts.paths[i].c_str(), m_files[i].path.c_str() ) == 0, m_files[i].path );
 }
 
-} // namespace MeshKiln
+} // namespace Vorl
