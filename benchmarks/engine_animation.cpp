@@ -7,6 +7,7 @@
 #include <OgreKeyFrame.h>
 #include <OgreSkeletonInstance.h>
 
+#include <support/Unfold.h>
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/AnimationGraphSystem.h>
 #include <vorl/animation/AnimationRuntimeGraph.h>
@@ -96,8 +97,7 @@ struct Workers
 void Graphs( benchmark::State& state )
 {
     const Workers workers( state );
-    std::string text = cGraph;
-    std::ranges::replace( text, ';', '\n' );
+    const std::string text = Unfold( cGraph );
     MemoryStream file;
     file.Write( text.data(), text.size() );
     const auto graph = MakeShared<AnimationGraph>();

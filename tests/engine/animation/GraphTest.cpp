@@ -9,17 +9,6 @@ namespace Vorl
 using std::string;
 using std::to_string;
 
-string Unfold( const string& folded )
-{
-    string text;
-    for ( const char letter : folded )
-        text += letter == ';'   ? "\n"
-                : letter == '{' ? "\n{\n"
-                : letter == '}' ? "\n}\n"
-                                : string( 1, letter );
-    return text;
-}
-
 Wired Number( float value )
 {
     return { "ConstFloat", "const_value " + to_string( value ) };

@@ -3,14 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <support/ReportRecorder.h>
+#include <support/Unfold.h>
 #include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/data/Database.h>
 
 namespace Vorl
 {
-
-/// Files have one key a line; tests write ';' for its end.
-std::string Unfold( const std::string& folded );
 
 /// A node of a blend tree, with those that feed it.
 struct Wired

@@ -1,3 +1,5 @@
+#include <support/Converter.h>
+#include <support/WholeFiles.h>
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/SkeletonSystem.h>
 #include <vorl/component/DatabaseComponent.h>
@@ -24,13 +26,6 @@ using std::string;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-string ReadFile( const string& path )
-{
-    std::ostringstream bytes;
-    bytes << std::ifstream( path, std::ios::binary ).rdbuf();
-    return bytes.str();
-}
-
 string Replaced( string text, const string& old, const string& replacement )
 {
     return text.replace( text.find( old ), old.size(), replacement );
@@ -38,14 +33,7 @@ string Replaced( string text, const string& old, const string& replacement )
 
 const string& GetConvertedSkeleton()
 {
-    static const string s_bytes = []
-    {
-        const TemporaryFolder folder;
-        std::filesystem::copy_file( SAMPLES "reed.fbx", folder / "reed.fbx" );
-        const string command = "HOME='" + folder / "" + "' '" MESH_KILN "' '" + folder / "reed.fbx" + "'";
-        EXPECT_EQ( std::system( command.c_str() ), 0 );
-        return ReadFile( folder / "reed.skeleton" );
-    }();
+    static const string s_bytes = ConvertedSample( "reed.fbx" ).Read( "reed.skeleton" );
     return s_bytes;
 }
 
@@ -122,8 +110,8 @@ struct SampleReed : BlueprintTest
     }
 
     const string name = testing::UnitTest::GetInstance()->current_test_info()->name();
-    const string graph = ReadFile( SAMPLES "reed.animation_graph" );
-    const string script = ReadFile( SAMPLES "reed.lua" );
+    const string graph = ReadWholeFile( SAMPLES "reed.animation_graph" );
+    const string script = ReadWholeFile( SAMPLES "reed.lua" );
     World world;
 };
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <support/Bytes.h>
 #include <vorl/animation/AnimationGraph.h>
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/SkeletonSystem.h>
@@ -19,11 +20,6 @@ namespace Vorl
 
 namespace
 {
-
-std::string Bytes( auto... values )
-{
-    return ( std::string( reinterpret_cast<const char*>( &values ), sizeof( values ) ) + ... );
-}
 
 std::string Chunk( std::uint16_t id, const std::string& body, std::size_t uncounted = 0 )
 {

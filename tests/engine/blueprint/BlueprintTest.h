@@ -1,12 +1,12 @@
 #pragma once
 
 #include <filesystem>
-#include <fstream>
 
 #include <gmock/gmock.h>
 
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/blueprint/BlueprintComponent.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/reflection/ContainerTypes.h>
@@ -64,8 +64,7 @@ struct BlueprintTest : testing::Test
     template<class ResourceType = EntityBlueprint>
     void Write( const std::string& name, const std::string& text, const char* extension = ".blueprint" )
     {
-        std::ofstream( folder / ".saved" ) << text;
-        std::filesystem::rename( folder / ".saved", folder / ( name + extension ) );
+        WriteWholeFile( folder / ( name + extension ), text );
         while (
             !ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<ResourceType>() ) )
             std::this_thread::yield();

@@ -1,8 +1,7 @@
 #include "DecalTest.h"
 
-#include <fstream>
-
 #include <engine/world/SavedGame.h>
+#include <support/Converter.h>
 
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/component/FadeRequests.h>
@@ -15,16 +14,10 @@ struct DecalYard : DecalTest
 {
     void BuildYard( World& world )
     {
-        const TemporaryFolder home;
-        std::filesystem::copy_file( SAMPLES "yard.fbx", home / "yard.fbx" );
-        const std::string command =
-            "HOME='" + home / "" + "' '" MESH_KILN "' '" + home / "yard.fbx" + "' >/dev/null";
-        ASSERT_EQ( std::system( command.c_str() ), 0 );
+        const ConvertedScene yard = ConvertedSample( "yard.fbx" );
         for ( const std::string part : { "yard_ground_collision", "yard_Post_Collision" } )
         {
-            std::ostringstream bytes;
-            ASSERT_TRUE( bytes << std::ifstream( home / ( part + ".nxs" ), std::ios::binary ).rdbuf() );
-            Write( part + ".nxs", bytes.str() );
+            Write( part + ".nxs", yard.Read( part + ".nxs" ) );
             WriteBlueprint( part, "PhysicsDesc\n{\nobjects\n{\nPhysicsObjectDesc\n{\ntype static\nShapes\n{\n"
                                   "PhysicsMeshShape\n{\nmesh " +
                                       part + ".nxs\n}\n}\n}\n}\n}" );

@@ -1,5 +1,6 @@
 #include <engine/drawing/DrawingTest.h>
 
+#include <support/Converter.h>
 #include <vorl/material/Material.h>
 #include <vorl/world/SkeletonComponent.h>
 
@@ -37,10 +38,9 @@ void FanGenerator::Generate( CustomRenderable& renderable, const CustomRenderabl
 
 void DrawingTest::WriteReed()
 {
-    std::filesystem::copy_file( SAMPLES "reed.fbx", folder / "reed.fbx" );
-    const TemporaryFolder home;
-    const std::string command = "HOME='" + home / "" + "' '" MESH_KILN "' '" + folder / "reed.fbx" + "'";
-    ASSERT_EQ( std::system( command.c_str() ), 0 );
+    const ConvertedScene reed = ConvertedSample( "reed.fbx" );
+    for ( const char* file : { "reed.skeleton", "reed.mesh" } )
+        Write( file, reed.Read( file ) );
 }
 
 Entity DrawingTest::AddReed( int bones )

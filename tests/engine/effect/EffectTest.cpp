@@ -27,7 +27,7 @@ struct Effects : EffectStage
     /// An entity with the description, at 10 along X.
     Entity Describe( const std::string& text )
     {
-        return Spawn( { .position = { 10, 0, 0 } }, FromText<EffectDesc>( ToLines( text ) ) );
+        return Spawn( { .position = { 10, 0, 0 } }, FromText<EffectDesc>( Unfold( text ) ) );
     }
 
     /// An entity with two groups, which has started.
@@ -255,8 +255,8 @@ TEST_F( Effects, BaseBlueprintsCountOnceEach )
 
 TEST_F( Effects, AMissingBlueprintAndOneThatStartsItselfGiveOneLineEach )
 {
-    AddFiles( { { "nest.blueprint", ToLines( "EntityBlueprint { children { EntityTemplate { components {"
-                                             "EffectDesc { Effect { blueprint hen } } } } } }" ) } } );
+    AddFiles( { { "nest.blueprint", Unfold( "EntityBlueprint { children { EntityTemplate { components {"
+                                            "EffectDesc { Effect { blueprint hen } } } } } }" ) } } );
     AddBlueprints( { { "hen", "EffectDesc { Effect { blueprint nest; delay 1; spawn 1 } }" },
         { "mirror", "EffectDesc { Effect { blueprint mirror } }" },
         { "cell", "EffectDesc { EffectGroup { group split; Effects { Effect { blueprint cell } } } }" },

@@ -54,23 +54,12 @@ void AddFiles( const Files& files )
         VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "" ) } } } );
 }
 
-std::string ToLines( const std::string& text )
-{
-    std::string lines;
-    for ( const char letter : text )
-        if ( letter == '{' || letter == '}' )
-            lines += { '\n', letter, '\n' };
-        else
-            lines += letter == ';' ? '\n' : letter;
-    return lines;
-}
-
 void AddBlueprints( Files blueprints )
 {
     for ( auto& [name, text] : blueprints )
     {
         name += ".blueprint";
-        text = ToLines( "EntityBlueprint { components {" + text + "} }" );
+        text = Unfold( "EntityBlueprint { components {" + text + "} }" );
     }
     AddFiles( blueprints );
 }

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include <support/Unfold.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/effect/EffectComponents.h>
 #include <vorl/world/World.h>
@@ -17,9 +18,6 @@ void AddFiles( const Files& files );
 
 /// Blueprints by their names and components. In these, ";" stands for the end of a line, and braces need none.
 void AddBlueprints( Files blueprints );
-
-/// The text of a data file from that short form.
-std::string ToLines( const std::string& text );
 
 /// Lets a world go on in another one as in a later run, by way of text or bytes.
 void SaveAndLoad( World& saved, World& loaded, bool asText );

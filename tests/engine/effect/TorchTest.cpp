@@ -16,17 +16,17 @@ namespace
 
 std::string MakeParticle( const std::string& velocity )
 {
-    return ToLines( "Particle { technique { ParticleTechnique { material drop; emitter { PointEmitter {"
-                    "emission_rate 50; direction \"0 1 0\"; time_to_live 0.2; velocity " +
-                    velocity + "} } } } }" );
+    return Unfold( "Particle { technique { ParticleTechnique { material drop; emitter { PointEmitter {"
+                   "emission_rate 50; direction \"0 1 0\"; time_to_live 0.2; velocity " +
+                   velocity + "} } } } }" );
 }
 
 void AddTorchFiles()
 {
     AddFiles( { { "flame.particle", MakeParticle( "1" ) }, { "smoke.particle", MakeParticle( "2" ) },
         { "snap.wav", MakeWav( { 1000 } ) }, { "pop.wav", MakeWav( { 2000 } ) },
-        { "snap.sound", ToLines( "SoundDefResource { sample_files { snap.wav } streamed 0 }" ) },
-        { "pop.sound", ToLines( "SoundDefResource { sample_files { pop.wav } streamed 0 }" ) } } );
+        { "snap.sound", Unfold( "SoundDefResource { sample_files { snap.wav } streamed 0 }" ) },
+        { "pop.sound", Unfold( "SoundDefResource { sample_files { pop.wav } streamed 0 }" ) } } );
     AddBlueprints( { { "flame", "ParticleDesc { name flame }" }, { "smoke", "ParticleDesc { name smoke }" },
         { "snap", "SoundComponent { name snap; is_spacial 0 } LifeTimeDesc { time 0.1 }" },
         { "pop", "SoundComponent { name pop; is_spacial 0 } LifeTimeDesc { time 0.1 }" },

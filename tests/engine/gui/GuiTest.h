@@ -1,13 +1,14 @@
 #pragma once
 
 #include <filesystem>
-#include <fstream>
-#include <thread>
 
 #include <gmock/gmock.h>
 
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
+#include <support/Unfold.h>
+#include <support/WholeFiles.h>
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeReaderKvp.h>
 #include <vorl/gui/GuiManager.h>
@@ -20,30 +21,14 @@
 using namespace Vorl;
 using Math::Vector2;
 
-/// Key-value text in which ";" stands for a line break, and braces need no lines of their own.
-inline std::string Unfold( std::string_view text )
-{
-    std::string lines;
-    bool isQuoted = false;
-    for ( const char c : text )
-    {
-        isQuoted ^= c == '"';
-        if ( !isQuoted && ( c == '{' || c == '}' ) )
-            lines += { '\n', c, '\n' };
-        else
-            lines += c == ';' && !isQuoted ? '\n' : c;
-    }
-    return lines + "\n";
-}
-
-/// A manager with a view of 1280 x 720, over the samples and a folder of its own. The resource manager is the
+/// A manager with a view of 1280 x 720, over samples/gui and a folder of its own. The resource manager is the
 /// process's: each test needs file names of its own.
 struct GuiTest : testing::Test
 {
     GuiTest()
     {
         GetTypeRegistrar().RunAll( GetTypeRegistry() );
-        vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( SAMPLES ) },
+        vfs.AddAndWait( VfsMountRequest{ .mounts = { { "gui", MakeShared<DiskArchive>( SAMPLES "gui" ) },
                                              { "", MakeShared<DiskArchive>( folder / "" ) } } } );
         ResourceManager::Instance()->Initialize( &vfs );
         gui.GetMedia().findPicture = []( IdString material ) -> Optional<GuiPicture>
@@ -59,8 +44,7 @@ struct GuiTest : testing::Test
     /// Returns when the resource manager knows of a new file.
     void Write( const char* path, const std::string& content )
     {
-        std::ofstream( folder / ".saved" ) << content;
-        std::filesystem::rename( folder / ".saved", folder / path );
+        WriteWholeFile( folder / path, content );
         for ( VfsDirView files; !files.Find( path ); )
             vfs.AddAndWait( VfsDirViewRequest{ &files } );
     }
@@ -123,18 +107,6 @@ struct GuiTest : testing::Test
 
     /// A pixel as a point of the pointer.
     Vector2 At( float x, float y ) { return gui.GetScene().GetViewData().ToPoint( { x, y } ); }
-
-    /// Whether it comes true within some seconds.
-    static bool Eventually( const std::function<bool()>& condition )
-    {
-        for ( int tries = 0; tries < 10'000; ++tries )
-        {
-            if ( condition() )
-                return true;
-            std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
-        }
-        return false;
-    }
 
     ReportRecorder reports;
     TemporaryFolder folder;

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <fstream>
-#include <thread>
-
 #include <gmock/gmock.h>
 
 #include <contrib/ogre/material/PassRecord.h>
 #include <contrib/ogre/material/TestLibrary.h>
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/material/Material.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/vfs/DiskArchive.h>
@@ -26,24 +25,12 @@ struct MaterialFixture : testing::Test
         manager.Initialize( &vfs );
     }
 
-    /// As editors do it: the whole file appears at once.
     void Write( const std::string& path, const std::string& bytes )
     {
-        std::ofstream( folder / ".saved" ) << bytes;
-        std::filesystem::rename( folder / ".saved", folder / path );
+        WriteWholeFile( folder / path, bytes );
     }
 
     Vorl::SharedPtr<Vorl::Material> Load( const char* name ) { return manager.Load<Vorl::Material>( name ); }
-
-    /// Whether it comes true within some seconds.
-    static bool Eventually( const std::function<bool()>& condition )
-    {
-        for ( int tries = 0; tries < 10'000;
-              ++tries, std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ) )
-            if ( condition() )
-                return true;
-        return false;
-    }
 
     TemporaryFolder folder;
     ReportRecorder reports;

@@ -1,6 +1,5 @@
 #include "ParticleStage.h"
 
-#include <fstream>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -8,7 +7,9 @@
 #include <contrib/particle_core/ParticleSystem.h>
 #include <platform/gpu/Machine.h>
 #include <platform/gpu/Work.h>
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
+#include <support/WholeFiles.h>
 #include <vorl/particle/Billboard.h>
 #include <vorl/particle/Particle.h>
 #include <vorl/particle/ParticleTimings.h>
@@ -46,10 +47,8 @@ struct Fountain
     void WriteFile(
         const std::string& sample, const std::string& name, const std::string& from, const std::string& to )
     {
-        std::string text =
-            ( std::stringstream() << std::ifstream( SAMPLES "fountain/" + sample ).rdbuf() ).str();
-        std::ofstream( *studio.folder / ".saved" ) << text.replace( text.find( from ), from.size(), to );
-        std::filesystem::rename( *studio.folder / ".saved", *studio.folder / name );
+        std::string text = ReadWholeFile( SAMPLES "fountain/" + sample );
+        WriteWholeFile( *studio.folder / name, text.replace( text.find( from ), from.size(), to ) );
     }
 
     /// The same for the particle. It returns when that is known.
@@ -61,15 +60,6 @@ struct Fountain
                 return bool(
                     ResourceManager::Instance()->FindResource( name.c_str(), GetTypeHash<Particle>() ) );
             } ) );
-    }
-
-    static bool Eventually( const std::function<bool()>& condition )
-    {
-        for ( int tries = 0; tries < 5000;
-              ++tries, std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ) )
-            if ( condition() )
-                return true;
-        return false;
     }
 
     /// The draws of one more frame.

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include <support/WholeFiles.h>
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/component/MotionEvents.h>
@@ -102,8 +103,7 @@ PhysicsTest::~PhysicsTest()
 
 void PhysicsTest::Write( const std::string& file, const std::string& bytes )
 {
-    std::ofstream( data / ".saved", std::ios::binary ) << bytes;
-    std::filesystem::rename( data / ".saved", data / file );
+    WriteWholeFile( data / file, bytes );
     const bool isMesh = file.ends_with( ".nxs" );
     const StringHash name( isMesh ? file : file.substr( 0, file.find( '.' ) ) );
     while ( !ResourceManager::Instance()->FindResource(

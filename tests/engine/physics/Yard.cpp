@@ -1,12 +1,12 @@
 #include "PhysicsTest.h"
 
-#include <fstream>
 #include <set>
 #include <thread>
 
 #include <engine/world/SavedGame.h>
 #include <samples/scenes/Shapes.h>
 
+#include <support/Converter.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/component/MotionEvents.h>
 #include <vorl/physics/CharacterControllerComponent.h>
@@ -29,7 +29,6 @@ struct PhysicsYard : PhysicsTest
     /// The ground, three steps of 0.3 from x = 2 on and a wall at x = 8, as the converter writes them.
     std::string ConvertYard()
     {
-        const TemporaryFolder home;
         Samples::FbxScene scene;
         const auto node = scene.AddNode( "collision", 0, {}, "Mesh" );
         const std::pair<Samples::Vector, Samples::Vector> blocks[] = { { { 0, -1, 0 }, { 80, 2, 80 } },
@@ -46,14 +45,7 @@ struct PhysicsYard : PhysicsTest
                 all.corners.push_back( corner < 0 ? corner - first : corner + first );
         }
         scene.AddGeometry( node, all );
-        std::ofstream( home / "yard.fbx", std::ios::binary ) << scene.Write( Samples::FbxForm::Binary );
-        EXPECT_EQ(
-            std::system( ( "HOME='" + home / "" + "' '" MESH_KILN "' '" + home / "yard.fbx" + "' >/dev/null" )
-                             .c_str() ),
-            0 );
-        std::ostringstream bytes;
-        bytes << std::ifstream( home / "yard.nxs", std::ios::binary ).rdbuf();
-        return bytes.str();
+        return ConvertedScene( "yard.fbx", scene.Write( Samples::FbxForm::Binary ) ).Read( "yard.nxs" );
     }
 };
 

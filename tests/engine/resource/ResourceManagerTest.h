@@ -3,13 +3,13 @@
 #include <engine/resource/Note.h>
 
 #include <filesystem>
-#include <fstream>
-#include <thread>
 
 #include <gmock/gmock.h>
 
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/vfs/DiskArchive.h>
 #include <vorl/vfs/Vfs.h>
 
@@ -32,12 +32,7 @@ struct ResourceManagerTest : testing::Test
         vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "" ) } } } );
     }
 
-    void Write( const char* path, const char* text )
-    {
-        // As editors do it: the whole file appears at once.
-        std::ofstream( folder / ".saved" ) << text;
-        std::filesystem::rename( folder / ".saved", folder / path );
-    }
+    void Write( const char* path, const char* text ) { WriteWholeFile( folder / path, text ); }
 
     std::string Load( const char* name )
     {
@@ -48,16 +43,6 @@ struct ResourceManagerTest : testing::Test
     ResourceState GetState( const char* name )
     {
         return manager.FindResource( name, GetTypeHash<Note>() )->GetState();
-    }
-
-    /// Whether it comes true within some seconds.
-    static bool Eventually( const std::function<bool()>& condition )
-    {
-        for ( int tries = 0; tries < 10'000;
-              ++tries, std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ) )
-            if ( condition() )
-                return true;
-        return false;
     }
 
     /// Returns when the manager has heard that a file has come, or gone.

@@ -1,11 +1,11 @@
 #include <engine/scene/SceneTest.h>
 
-#include <fstream>
-
 #include <OgreDefaultHardwareBufferManager.h>
 
 #include <contrib/ogre/material/TestLibrary.h>
+#include <support/Converter.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/graphics/MeshFile.h>
 #include <vorl/material/Material.h>
 #include <vorl/reflection/TypeBuilder.h>
@@ -74,8 +74,7 @@ std::string Chunk( std::uint16_t id, const std::string& content )
 
 void WriteData( const std::string& path, const std::string& bytes )
 {
-    std::ofstream( *s_data->folder / ".saved", std::ios::binary ) << bytes;
-    std::filesystem::rename( *s_data->folder / ".saved", *s_data->folder / path );
+    WriteWholeFile( *s_data->folder / path, bytes );
 }
 
 void AddMeshFile( const std::string& path, const std::string& bytes )
@@ -106,27 +105,8 @@ std::string MakeMeshFile( const std::vector<std::string>& materials, float reach
 
 const std::string& GetReedFile()
 {
-    static const std::string s_bytes = []
-    {
-        const TemporaryFolder folder;
-        std::filesystem::copy_file( SAMPLES "reed.fbx", folder / "reed.fbx" );
-        const std::string command =
-            "HOME='" + folder / "" + "' '" MESH_KILN "' '" + folder / "reed.fbx" + "'";
-        EXPECT_EQ( std::system( command.c_str() ), 0 );
-        std::ostringstream bytes;
-        bytes << std::ifstream( folder / "reed.mesh", std::ios::binary ).rdbuf();
-        return bytes.str();
-    }();
+    static const std::string s_bytes = ConvertedSample( "reed.fbx" ).Read( "reed.mesh" );
     return s_bytes;
-}
-
-bool Eventually( const std::function<bool()>& condition )
-{
-    for ( int tries = 0; tries < 10'000;
-          ++tries, std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ) )
-        if ( condition() )
-            return true;
-    return false;
 }
 
 SceneTest::SceneTest( Pace pace )

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/FlatMeshRenderable.h>
@@ -23,9 +24,6 @@ std::string MakeMeshFile( const std::vector<std::string>& materials, float reach
 
 /// What the converter makes of the sample reed.
 const std::string& GetReedFile();
-
-/// Whether it comes true within some seconds.
-bool Eventually( const std::function<bool()>& condition );
 
 /// Writes a mesh file, and waits until it is known.
 void AddMeshFile( const std::string& path, const std::string& bytes );

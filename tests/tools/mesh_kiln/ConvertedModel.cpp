@@ -1,8 +1,5 @@
 #include "ConvertedModel.h"
 
-#include <fstream>
-#include <sstream>
-
 #include <OgreAnimation.h>
 #include <OgreBone.h>
 #include <OgreMeshManager.h>
@@ -34,13 +31,6 @@ RenderingLibrary::RenderingLibrary()
 RenderingLibrary::~RenderingLibrary()
 {
     m_application->Shutdown();
-}
-
-std::string ReadWholeFile( const std::string& path )
-{
-    std::ostringstream out;
-    out << std::ifstream( path, std::ios::binary ).rdbuf();
-    return out.str();
 }
 
 MeshPtr LoadMesh( const std::string& path )

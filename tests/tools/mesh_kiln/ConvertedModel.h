@@ -8,6 +8,7 @@
 #include <mesh_kiln/conversion/Conversion.h>
 #include <samples/scenes/Shapes.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 
 #include <vorl/application/ApplicationAbstract.h>
 
@@ -22,8 +23,6 @@ private:
     TemporaryFolder m_home;
     Vorl::UniquePtr<Vorl::ApplicationAbstract> m_application;
 };
-
-std::string ReadWholeFile( const std::string& path );
 
 /// Loads files with the rendering library's own serializers, as any of its programs does.
 Ogre::MeshPtr LoadMesh( const std::string& path );

@@ -4,11 +4,11 @@
 
 #include <gmock/gmock.h>
 #include <mesh_kiln/conversion/CommandLine.h>
-#include <mesh_kiln/conversion/OutputFiles.h>
 #include <mesh_kiln/conversion/SpareProcess.h>
+#include <support/Converter.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
+#include <vorl/io/OutputFiles.h>
 
 #include "ConvertedModel.h"
 
@@ -17,26 +17,6 @@ using testing::HasSubstr;
 
 namespace
 {
-
-struct Outcome
-{
-    int status;
-    std::string output; ///< standard output and error output
-};
-
-/// Runs the program with the given text of arguments.
-Outcome RunProgram( const std::string& arguments, const std::string& program = MESH_KILN )
-{
-    const TemporaryFolder home;
-    std::FILE* pipe =
-        popen( ( "HOME=" + home / "" + " '" + program + "' " + arguments + " 2>&1" ).c_str(), "r" );
-    Outcome out;
-    for ( int c; ( c = std::fgetc( pipe ) ) != EOF; )
-        out.output += char( c );
-    const int status = pclose( pipe );
-    out.status = WIFEXITED( status ) ? WEXITSTATUS( status ) : -1;
-    return out;
-}
 
 std::string MakeScene( FbxForm form = FbxForm::Binary )
 {
@@ -66,14 +46,14 @@ std::string MakeFlatCollision()
 
 TEST( Program, WithoutArgumentsTellsHowItIsCalled )
 {
-    const Outcome outcome = RunProgram( "" );
+    const ConverterOutcome outcome = RunConverter( "" );
     EXPECT_EQ( outcome.status, 0 );
     EXPECT_THAT( outcome.output, HasSubstr( std::string( MeshKiln::Usage ) + "\n" ) );
 }
 
 TEST( Program, HelpExplainsTheSwitches )
 {
-    const Outcome outcome = RunProgram( "--help" );
+    const ConverterOutcome outcome = RunConverter( "--help" );
     EXPECT_EQ( outcome.status, 0 );
     EXPECT_THAT( outcome.output, HasSubstr( MeshKiln::Usage ) );
     EXPECT_THAT( outcome.output, testing::ContainsRegex( "create_blueprint +has ShapeDesk .* \\(0\\)" ) );
@@ -104,7 +84,7 @@ TEST( Program, BrokenFilesEndInASentenceAndLeaveOldFilesAlone )
     for ( const auto& [content, expected] : cases )
     {
         std::ofstream( input, std::ios::binary ) << content;
-        const Outcome outcome = RunProgram( "'" + input + "'" );
+        const ConverterOutcome outcome = RunConverter( "'" + input + "'" );
         EXPECT_EQ( outcome.status, 1 ) << outcome.output;
         EXPECT_THAT( outcome.output, HasSubstr( "\"" + input + "\" cannot be converted: " ) );
         EXPECT_THAT( outcome.output, HasSubstr( expected ) );
@@ -129,7 +109,7 @@ TEST( Program, WhatCannotBeReadOrWrittenEndsInASentence )
     };
     for ( const auto& [arguments, expected] : cases )
     {
-        const Outcome outcome = RunProgram( arguments );
+        const ConverterOutcome outcome = RunConverter( arguments );
         EXPECT_EQ( outcome.status, 1 ) << outcome.output;
         EXPECT_THAT( outcome.output, HasSubstr( expected ) );
     }
@@ -146,7 +126,7 @@ TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )
     fs::copy_file( MESH_KILN, program );
     std::ofstream( input, std::ios::binary ) << MakeScene();
 
-    Outcome outcome = RunProgram( "'" + input + "' 1 1 1 1", program );
+    ConverterOutcome outcome = RunConverter( "'" + input + "' 1 1 1 1", program );
     EXPECT_EQ( outcome.status, 1 );
     EXPECT_THAT( outcome.output, HasSubstr( "No blueprint was created" ) );
 
@@ -156,7 +136,7 @@ TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )
                                  "' ]; do sleep 0.01; done\nprintf '%s' \"$*\" >'" + result + ".part'\nmv '" +
                                  result + ".part' '" + result + "'\n";
     fs::permissions( tool, fs::perms::owner_all );
-    outcome = RunProgram( "'" + input + "' 1 1 1 1", program );
+    outcome = RunConverter( "'" + input + "' 1 1 1 1", program );
     EXPECT_EQ( outcome.status, 0 ) << outcome.output;
     std::ofstream( go ).close();
     for ( int i = 0; i < 500 && !fs::exists( result ); ++i )
@@ -170,7 +150,7 @@ TEST( OutputFiles, WhatCannotBeWrittenLeavesTheOldFiles )
     std::ofstream( folder / "a" ) << "old";
     const auto write = [&]( std::int64_t size )
     {
-        MeshKiln::OutputFiles files;
+        Vorl::OutputFiles files;
         for ( const char* name : { "a", "b" } )
         {
             Vorl::MemoryStream content;

@@ -1,6 +1,5 @@
 #include "TestApplication.h"
 
-#include <fstream>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -8,6 +7,7 @@
 #include <platform/win32/Host.h>
 #include <platform/win32/Keyboard.h>
 #include <support/ReportRecorder.h>
+#include <support/WholeFiles.h>
 
 #include <vorl/base/LogicTimer.h>
 #include <vorl/concurrent/TaskScheduler.h>
@@ -231,8 +231,7 @@ TEST_F( Application, RecordsItsRunWhenTold )
     setenv( "VORL_TRACE", path.c_str(), true );
     TestApplication::Execute( {}, []( TestApplication& application ) { application.RequestExit(); } );
     unsetenv( "VORL_TRACE" );
-    std::ifstream file( path );
-    const std::string trace{ std::istreambuf_iterator<char>( file ), {} };
+    const std::string trace = ReadWholeFile( path );
     EXPECT_THAT( trace, testing::HasSubstr( "\"name\":\"Frame\"" ) );
     EXPECT_THAT( trace, testing::HasSubstr( "\"name\":\"InputContext\"" ) );
 }

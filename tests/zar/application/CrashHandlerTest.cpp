@@ -2,7 +2,6 @@
 
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 #include <thread>
 
 #include <sys/wait.h>
@@ -10,6 +9,7 @@
 
 #include <gmock/gmock.h>
 
+#include <support/WholeFiles.h>
 #include <vorl/application/CrashHandler.h>
 #include <vorl/concurrent/TaskScheduler.h>
 
@@ -17,12 +17,6 @@ using namespace Vorl;
 
 namespace
 {
-
-std::string Read( const std::filesystem::path& path )
-{
-    std::ifstream file( path, std::ios::binary );
-    return { std::istreambuf_iterator<char>( file ), {} };
-}
 
 [[gnu::noinline]] int RecurseForEver( volatile int* number )
 {
@@ -98,7 +92,7 @@ TEST_P( CrashHandlerTest, LeavesAReport )
     std::map<std::string, std::string> files;
     for ( const auto& file :
         std::filesystem::directory_iterator( home / "Documents/TestApplication/crash_info" ) )
-        files[file.path().extension()] = Read( file );
+        files[file.path().extension()] = ReadWholeFile( file );
     EXPECT_THAT( files[".txt"], testing::HasSubstr( "TestApplication rev: 7\n" ) );
     EXPECT_THAT( files[".txt"], testing::HasSubstr( GetParam().cause ) );
     EXPECT_THAT( files[".txt"], testing::HasSubstr( GetParam().place ) );

@@ -1,10 +1,10 @@
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 
 #include <platform/win32/Host.h>
 
@@ -42,8 +42,7 @@ TEST_F( WindowScreenshot, HoldsTheScreenScaledToTheWindow )
             m_host.screen.At( x, y ) = x < 960 ? 0xFF0000 : 0x0000FF;
 
     ASSERT_TRUE( SaveWindowScreenshot( m_window, true, m_folder / "shot.bmp" ) );
-    std::ifstream file( m_folder / "shot.bmp", std::ios::binary );
-    const std::string bytes( std::istreambuf_iterator<char>( file ), {} );
+    const std::string bytes = ReadWholeFile( m_folder / "shot.bmp" );
     ASSERT_EQ( bytes.size(), 54u + 640 * 360 * 4 );
 
     const auto number = [&bytes]( std::size_t offset )

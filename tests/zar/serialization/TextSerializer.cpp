@@ -5,7 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
-#include <vorl/data/PTreeReaderKvp.h>
+#include <support/TextForm.h>
+#include <support/Unfold.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/io/MemoryStream.h>
 
@@ -26,13 +27,7 @@ class TextSerializerTest : public testing::Test
 protected:
     static void SetUpTestSuite() { GetTypeRegistrar().RunAll( GetTypeRegistry() ); }
 
-    static PTree Parse( std::string text )
-    {
-        std::ranges::replace( text, ';', '\n' );
-        PTree tree;
-        EXPECT_TRUE( PTreeReaderKvp( tree ).Read( text + "\n" ) );
-        return tree;
-    }
+    static PTree Parse( const std::string& text ) { return ParseKvp( Unfold( text ) ); }
 
     static std::string ToText( const PTree& tree )
     {

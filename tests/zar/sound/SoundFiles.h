@@ -8,6 +8,8 @@
 
 #include <vorbis/vorbisenc.h>
 
+#include <support/Bytes.h>
+
 /// Sound files as texts of bytes: `MakeWav( Tone( 440, 4800 ) )`.
 namespace SoundFiles
 {
@@ -25,11 +27,7 @@ inline Samples Tone( double hertz, std::size_t frames, int rate = cRate )
     return samples;
 }
 
-template<class... Values>
-std::string Bytes( Values... values )
-{
-    return ( std::string( reinterpret_cast<const char*>( &values ), sizeof values ) + ... );
-}
+using ::Bytes;
 
 inline std::string Bytes( const Samples& samples )
 {
