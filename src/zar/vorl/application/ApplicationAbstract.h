@@ -88,6 +88,9 @@ protected:
     /// Handles one message of the system; false when none was waiting.
     virtual bool HandleMessage() { return false; }
 
+    /// One frame, as Run makes them: the clock, the modules, OnFrame.
+    void RunFrame();
+
     /// Updates the modules in the order of their places.
     void UpdatePlatform( float seconds, bool updateAudio = true );
 
@@ -98,8 +101,6 @@ protected:
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
-    void RunFrame();
-
     UniquePtr<TraceFile> m_trace;
     ApplicationDesc m_desc;
     Vector<UtfString> m_arguments;

@@ -1,0 +1,161 @@
+#include <samples/game/code/Game.h>
+
+#include <samples/game/code/Systems.h>
+#include <samples/game/code/UserFiles.h>
+#include <vorl/action/ActionStacks.h>
+#include <vorl/blueprint/Spawning.h>
+#include <vorl/gui/GuiManager.h>
+#include <vorl/gui/item/GuiRootGroup.h>
+#include <vorl/gui/navigation/GuiButtonNode.h>
+#include <vorl/gui/navigation/GuiNavMachine.h>
+#include <vorl/gui/text/Dictionary.h>
+#include <vorl/label/EngineMedia.h>
+#include <vorl/scene/GraphicsScene.h>
+#include <vorl/sound/InitSound.h>
+#include <vorl/sound/PlaySoundByName.h>
+#include <vorl/user/SignIn.h>
+#include <vorl/user/UserServices.h>
+#include <vorl/vfs/DiskArchive.h>
+#include <vorl/vfs/Vfs.h>
+
+using namespace Vorl;
+
+namespace Yard
+{
+
+static constexpr char cSavedGame[] = "saved_game.kvp";
+
+Game::Game( GameOptions options )
+    : WindowedApplication( { "Yard", "", { 1280, 720 } }, options.render )
+    , m_options( std::move( options ) )
+{
+}
+
+Game::~Game() = default;
+
+void Game::Work()
+{
+    StartServices();
+    MakeWorld();
+    OpenMenu();
+}
+
+// The shell has the window, the render system, the input devices and an empty file system by now.
+void Game::StartServices()
+{
+    GetVfs()->AddAndWait(
+        VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( m_options.dataFolder ) } } } );
+    StartModule( ApplicationPlace::Resources );
+    InitSound( {} );
+    InitPlatformServices();
+    StartModule( ApplicationPlace::Video );
+    StartModule( ApplicationPlace::Interface );
+    UseEngineMedia( GuiManager::Instance()->GetMedia() );
+}
+
+void Game::MakeWorld()
+{
+    m_scene = MakeShared<GraphicsScene>();
+    m_world = MakeUnique<World>();
+    AddSystems( *m_world, m_scene );
+    m_picture =
+        MakeUnique<Picture>( GetRenderBackend(), GetRenderWindow(), m_scene, m_options.drawsOnOwnThread );
+}
+
+// By now the shell has updated its modules: input, actions, sound, services and the interface.
+void Game::OnFrame( float seconds )
+{
+    m_world->Update( GetLogicStep() );
+    m_picture->Show( seconds );
+
+    const ActionMapper* const actions = GetActionMapperStack( "" )->FindMapper( "walking" );
+    if ( actions && actions->IsActionActive( "save" ) && actions->HasActionChanged( "save" ) )
+        Save();
+
+    // An open screen stays as it was made, whatever becomes of its file.
+    GuiManager& gui = *GuiManager::Instance();
+    if ( const auto* menu = gui.FindScreen( "menu" ); menu && &menu->GetDef() != gui.LoadDef( "menu" ).get() )
+    {
+        gui.CloseScreen( "menu" );
+        OpenMenu();
+    }
+}
+
+void Game::Shutdown()
+{
+    // What uses the engine's modules goes before them.
+    m_picture.reset();
+    m_world.reset();
+    m_scene = nullptr;
+    WindowedApplication::Shutdown();
+}
+
+void Game::OpenMenu()
+{
+    GuiManager& gui = *GuiManager::Instance();
+    const GuiRootGroup* const menu = gui.OpenScreen( "menu", gui.GetModel( "menu" ) );
+    if ( !menu )
+        return RequestExit( EXIT_FAILURE );
+
+    const auto bind = [menu]( const char* path, std::function<void()> action )
+    {
+        if ( auto* const button = menu->GetNavMachine().Find<GuiButtonNode>( path ) )
+            button->GetActivationCallbacks().Add(
+                [action]
+                {
+                    PlaySoundByName( "click" );
+                    action();
+                    return false;
+                } );
+    };
+    bind( "buttons.play", [this] { Play(); } );
+    bind( "buttons.resume", [this] { Resume(); } );
+    bind( "buttons.language", [this] { ChangeLanguage(); } );
+    bind( "buttons.sign_in", [this] { SignIn(); } );
+    bind( "buttons.quit", [this] { RequestExit(); } );
+}
+
+void Game::LeaveMenu()
+{
+    GuiManager::Instance()->CloseScreen( "menu" );
+    m_picture->PlayFilm( "film" );
+    if ( m_options.chat )
+        GetUserServices().GetService<GameStreaming>().StartSession( *m_options.chat );
+}
+
+void Game::Play()
+{
+    SpawnFromBlueprint( *m_world, "level", {} );
+    LeaveMenu();
+}
+
+void Game::Resume()
+{
+    if ( ReadUserFile( cSavedGame, [this]( SerializationArchive& file ) { return m_world->Load( file ); } ) )
+        LeaveMenu();
+}
+
+bool Game::Save()
+{
+    return WriteUserFile(
+        cSavedGame, [this]( SerializationArchive& file ) { return m_world->Save( file ); } );
+}
+
+void Game::ChangeLanguage()
+{
+    g_languages.SetValue( g_languages.Get() == "german" ? "english" : "german" );
+    if ( m_profile )
+        m_profile->Save();
+}
+
+void Game::SignIn()
+{
+    Vorl::SignIn& service = GetUserServices().GetService<Vorl::SignIn>();
+    if ( service.SignInUser( {} ) != SignInStatus::Done )
+        return;
+    const UtfString name = service.GetUsers().back().name;
+    GuiManager::Instance()->GetModel( "menu" )->Set( "player", name );
+    m_profile.emplace( name );
+}
+
+} // namespace Yard

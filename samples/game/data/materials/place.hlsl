@@ -1,0 +1,33 @@
+#include "materials/corner.hlsl"
+
+cbuffer Constants : register( b0 )
+{
+    float4x4 world;
+    float4x4 viewProjection;
+    float4x4 toShadow;
+    float3x4 bones[24];
+};
+
+Corner MakeCorner( float3x4 toWorld, float3 place, float3 normal, float2 uv )
+{
+    const float4 inWorld = float4( mul( toWorld, float4( place, 1 ) ), 1 );
+    Corner corner;
+    corner.place = mul( viewProjection, inWorld );
+    corner.normal = mul( toWorld, float4( normal, 0 ) );
+    corner.uv = uv;
+    corner.inShadow = mul( toShadow, inWorld );
+    return corner;
+}
+
+Corner Place( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0 )
+{
+    return MakeCorner( (float3x4)world, place, normal, uv );
+}
+
+Corner PlaceSkinned( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0,
+    uint4 index : BLENDINDICES, float4 weight : BLENDWEIGHT )
+{
+    const float3x4 blended = bones[index.x] * weight.x + bones[index.y] * weight.y + bones[index.z] * weight.z +
+                             bones[index.w] * weight.w;
+    return MakeCorner( blended, place, normal, uv );
+}

@@ -1,0 +1,21 @@
+-- The game writes "speed" into the database. The graph follows "walking", and the name tag shows "steps".
+
+machine:AddState( "standing", { enter = "Stand", execute = "Watch" } )
+machine:AddState( "walking", { enter = "Walk", execute = "Watch" } )
+machine:ChangeState( "standing" )
+
+function Stand()
+    database:SetInt( "walking", 0 )
+end
+
+function Walk()
+    database:SetInt( "walking", 1 )
+end
+
+function Watch()
+    machine:ChangeState( database:GetFloatOrDefault( "speed", 0 ) > 0.1 and "walking" or "standing" )
+end
+
+function AnimationMarkerReached()
+    database:SetInt( "steps", database:GetIntOrDefault( "steps", 0 ) + 1 )
+end

@@ -1,0 +1,54 @@
+// game [dx11|dx12] [SECONDS]
+//
+// Nobody can reach a window that exists only in memory, so this presses "Play" itself and ends after some seconds.
+
+#include <cstdlib>
+#include <iostream>
+
+#include <samples/game/code/Game.h>
+
+using namespace Vorl;
+
+namespace
+{
+
+class Demonstration final : public Yard::Game
+{
+public:
+    Demonstration( Yard::GameOptions options, float seconds )
+        : Game( std::move( options ) )
+        , m_secondsLeft( seconds )
+    {
+    }
+
+private:
+    void Work() override
+    {
+        Game::Work();
+        Play();
+    }
+
+    void OnFrame( float seconds ) override
+    {
+        Game::OnFrame( seconds );
+        if ( ( m_secondsLeft -= seconds ) <= 0 )
+            RequestExit();
+    }
+
+    float m_secondsLeft;
+};
+
+} // namespace
+
+int main( int count, char** arguments )
+{
+    const UtfString renderSystem = count > 1 ? arguments[1] : "dx11";
+    const float seconds = count > 2 ? std::strtof( arguments[2], nullptr ) : 3;
+    if ( count > 3 || ( renderSystem != "dx11" && renderSystem != "dx12" ) || !( seconds > 0 ) )
+    {
+        std::cerr << "Usage: game [dx11|dx12] [SECONDS]\n";
+        return EXIT_FAILURE;
+    }
+    return RunApplication(
+        MakeUnique<Demonstration>( Yard::GameOptions{ GAME_DATA, { renderSystem } }, seconds ), {} );
+}
