@@ -1,9 +1,8 @@
-#include "LocalChatServer.h"
-
 #include <ctime>
 
 #include <gmock/gmock.h>
 
+#include <support/LocalChatServer.h>
 #include <support/ReportRecorder.h>
 
 #include <vorl/user/win32/GameStreamingTwitchWin32.h>
