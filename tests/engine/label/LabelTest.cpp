@@ -6,6 +6,7 @@
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/concurrent/Executor.h>
 #include <vorl/gui/definition/GuiImageDef.h>
+#include <vorl/gui/text/GlyphAtlas.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/label/GuiSystem.h>
 #include <vorl/scene/CameraComponent.h>
@@ -195,6 +196,97 @@ TEST_F( Labels, AreTheSameInALoadedWorld )
     ASSERT_TRUE( world->Load( reader ) );
     EXPECT_EQ( Draw(), both );
     EXPECT_EQ( CountScreens(), 2u );
+}
+
+TEST_F( Labels, ShowOnlyWhileBothTheirDatabaseAndTheViewAllowIt )
+{
+    Write( "alarm.gui",
+        Unfold( "GUI { id alarm; width 40; height 20; visible 0; bindings { visible { model_field on } }"
+                "layout { icon { type image; material a } } }" ) );
+    const Entity ent = Add( GuiComponent{ .defName = "alarm", .useDatabaseComponent = true } );
+    EXPECT_EQ( Draw(), std::nullopt );
+    const auto draw = [&]( int on, float distance )
+    {
+        world->GetOrCreateComponent<DatabaseComponent>( ent )->GetDatabase().Set( "on", on );
+        world->SetWorldTransform( ent, At( { distance, 0, 0 } ) );
+        return Draw();
+    };
+    EXPECT_EQ( draw( 0, -10 ), std::nullopt );
+    EXPECT_EQ( draw( 1, -10 ), std::nullopt );
+    EXPECT_EQ( draw( 1, 10 ), cMiddle );
+    EXPECT_EQ( draw( 0, 10 ), std::nullopt );
+    EXPECT_EQ( draw( 0, -10 ), std::nullopt );
+    EXPECT_EQ( draw( 0, 10 ), std::nullopt );
+}
+
+TEST_F( Labels, NeverShowWhatTheirDatabaseHidesFromTheStart )
+{
+    Write( "fading_icon.gui",
+        Unfold( "GUI { id fading; width 40; height 20; layout { icon { type image; material a;"
+                "bindings { visible { model_field on } } scripts { OnHide { wait 1 } } } } }" ) );
+    const Entity ent = Add( GuiComponent{ .defName = "fading_icon", .useDatabaseComponent = true } );
+    world->GetOrCreateComponent<DatabaseComponent>( ent )->GetDatabase().Set( "on", 0 );
+    EXPECT_EQ( Draw(), std::nullopt );
+}
+
+TEST_F( Labels, FollowTheirEntitiesWhileTheyFadeOut )
+{
+    Write( "fading.gui", Unfold( "GUI { id fading; width 40; height 20; scripts { OnHide { wait 1 } }"
+                                 "layout { icon { type image; material a } } }" ) );
+    const Entity ent = Add( GuiComponent{ .defName = "fading" } );
+    EXPECT_EQ( Draw(), cMiddle );
+    world->GetComponent<GuiComponent>( ent )->visible = false;
+    world->SetWorldTransform( ent, At( { 10, 1, 0 } ) );
+    EXPECT_EQ( Draw(), ( Box{ 620, 314, 660, 334 } ) );
+    world->SetWorldTransform( ent, At( { -10, 0, 0 } ) );
+    EXPECT_GT( Draw().value()[1], 720 );
+}
+
+TEST_F( Labels, HaveSharpTextAtEveryScale )
+{
+    Write( "letter.gui",
+        Unfold( "GUI { id letter; width 40; height 20; layout { text { type text_line; content H } } }" ) );
+    const Entity ent = Add( GuiComponent{ .defName = "letter" } );
+    for ( const float scale : { 3.0f, 2.0f } )
+    {
+        world->GetComponent<GuiComponent>( ent )->scale = Vector2( scale );
+        Draw();
+        const auto& corners = gui.GetDrawList()->vertices;
+        ASSERT_EQ( corners.size(), 4u );
+        EXPECT_NEAR( ( corners[2].uv.y - corners[0].uv.y ) * GlyphPage::cSize,
+            corners[2].position.y - corners[0].position.y, 0.1 );
+    }
+}
+
+TEST_F( Labels, AreNotTakenForAScreenOfTheGame )
+{
+    Add( GuiComponent{ .material = "a" } );
+    Draw();
+    EXPECT_FALSE( gui.CloseScreen( "label" ) );
+}
+
+TEST_F( Labels, FollowTheirFileUnlessItIsBroken )
+{
+    const auto edit = [&]( const std::string& width )
+    {
+        Write( "edited.gui", Unfold( "GUI { id edited; " + width +
+                                     "; height 20; layout { icon { type image; material a } } }" ) );
+    };
+    edit( "no_width 1" );
+    Add( GuiComponent{ .defName = "edited" } );
+    EXPECT_EQ( Draw(), std::nullopt );
+    edit( "width 40" );
+    EXPECT_TRUE( Eventually( [&] { return Draw() == cMiddle; } ) );
+    const Box wide{ 590, 350, 630, 370 };
+    edit( "width 100" );
+    EXPECT_TRUE( Eventually( [&] { return Draw() == wide; } ) );
+
+    EXPECT_FALSE( reports.TakeAssertions().empty() );
+    edit( "no_width 1" );
+    EXPECT_TRUE( Eventually( [&] { return !reports.TakeAssertions().empty(); } ) );
+    ResourceManager::Instance()->LoadLatest( "edited", GetTypeHash<GuiFile>() );
+    EXPECT_EQ( Draw(), wide );
+    reports.TakeAssertions();
 }
 
 TEST( GuiDesc, StoresModeAndAlignmentByName )

@@ -175,6 +175,7 @@ TEST_P( Overlays, TextHasItsPageAndItsEffectsBehindIt )
     style->gradient_start = { 1, 0, 0 };
     style->gradient_end = { 0, 0, 1 };
     Add( { .kind = Kind::Text, .page = MakePage( 7 ), .style = style } );
+    list.vertices[0].color = { 0.5f, 0.5f, 0.5f, 1 };
     auto work = Show();
     ASSERT_EQ( work.size(), 3u );
     EXPECT_EQ( GetLayer( work[0] ).offset, Vector2( 3, 0 ) );
@@ -182,6 +183,7 @@ TEST_P( Overlays, TextHasItsPageAndItsEffectsBehindIt )
     EXPECT_EQ( work[1].draw.instances, 8u );
     EXPECT_EQ( GetLayer( work[2] ).isEffect, 0 );
     const auto vertices = work[2].vertexBuffers.at( 0 ).As<GuiVertex>();
+    EXPECT_EQ( vertices.at( 0 ).color, ( Color{ 0.5f, 0, 0, 1 } ) );
     EXPECT_EQ( vertices.at( 1 ).color, Color::Red );
     EXPECT_EQ( vertices.at( 2 ).color, Color::Blue );
     EXPECT_EQ( GetTexel( work[2] ), 7 );

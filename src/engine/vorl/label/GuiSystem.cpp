@@ -1,5 +1,6 @@
 #include <vorl/label/GuiSystem.h>
 
+#include <contrib/ogre/material/MatrixMath.h>
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/gui/GuiManager.h>
 #include <vorl/scene/CameraComponent.h>
@@ -16,10 +17,11 @@ static Math::Transform GetPlace( const World& world, Entity ent )
     return transform ? transform->world : Math::Transform();
 }
 
-static Math::Vector4 Apply( const Math::Matrix4& matrix, const Math::Vector4& point )
+static const Database& GetValues( const World& world, Entity ent )
 {
-    const auto& rows = matrix.rows;
-    return { Dot( rows[0], point ), Dot( rows[1], point ), Dot( rows[2], point ), Dot( rows[3], point ) };
+    static const Database s_none;
+    const DatabaseComponent* database = world.GetComponent<DatabaseComponent>( ent );
+    return database ? database->GetDatabase() : s_none;
 }
 
 // It names no access, and so runs alone: other systems may use the interface too.
@@ -63,23 +65,19 @@ void GuiSystem::CollectCameras()
 void GuiSystem::UpdateLabel( GuiManager& gui, Entity ent, const GuiComponent& component )
 {
     const World& world = GetWorld();
+    const Database& values = GetValues( world, ent );
     UniquePtr<Label>& label = m_labels[ent];
-    if ( !label || !label->IsMadeFrom( component ) )
-        label = MakeUnique<Label>( gui, component );
-
-    if ( component.useDatabaseComponent )
-    {
-        static const Database s_none;
-        const DatabaseComponent* database = world.GetComponent<DatabaseComponent>( ent );
-        label->ShowValues( database ? database->GetDatabase() : s_none );
-    }
+    if ( label && label->IsMadeFrom( component ) )
+        label->ShowValues( values );
+    else
+        label = MakeUnique<Label>( gui, component, values );
 
     const auto camera = std::ranges::find( m_cameras, component.cameraGroup, &Camera::group );
-    if ( !component.visible || camera == m_cameras.end() )
+    if ( camera == m_cameras.end() )
         return label->Hide();
     const Math::Vector3 position = GetPlace( world, ent ).position;
-    const Math::Vector4 inView = Apply( camera->view, { position.x, position.y, position.z, 1 } );
-    label->Place( component, Apply( camera->projection, inView ) );
+    const Math::Vector4 inView = Transformed( camera->view, { position.x, position.y, position.z, 1 } );
+    label->Place( component, Transformed( camera->projection, inView ) );
 }
 
 GuiRootGroup* GuiSystem::FindScreen( Entity ent ) const

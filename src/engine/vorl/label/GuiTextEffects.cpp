@@ -53,7 +53,8 @@ void ApplyGradient( const GuiDrawList& list, const GuiDrawRun& run, std::span<Gu
         {
             const Math::Vector3 shade =
                 getHeight( index ) == top ? run.style->gradient_start : run.style->gradient_end;
-            copy[index].color = { shade.x, shade.y, shade.z, list.vertices[index].color.a };
+            const Color& tint = list.vertices[index].color;
+            copy[index].color = { shade.x * tint.r, shade.y * tint.g, shade.z * tint.b, tint.a };
         }
     }
 }

@@ -15,7 +15,7 @@ namespace Vorl
 SmallVector<GuiLayer, 3> GetEffectLayers( const GuiTextStyleDef& style, Math::Vector2 viewSize );
 
 /// Writes the colours of a text run with a gradient, from the top of each glyph to its bottom, into a copy of the
-/// list's vertices.
+/// list's vertices, whose own colours tint it.
 void ApplyGradient( const GuiDrawList& list, const GuiDrawRun& run, std::span<GuiVertex> copy );
 
 } // namespace Vorl

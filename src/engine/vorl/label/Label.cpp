@@ -2,6 +2,7 @@
 
 #include <vorl/data/PTree.h>
 #include <vorl/gui/GuiManager.h>
+#include <vorl/gui/GuiResources.h>
 #include <vorl/gui/definition/GuiImageDef.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -11,7 +12,10 @@ namespace Vorl
 
 using Math::Vector2;
 
-static constexpr const char* cScreenName = "label";
+static constexpr const char* cScreenId = "label";
+
+/// The screen of no file is called so.
+static constexpr const char* cScreenName = "entity/label";
 
 /// A copy of a screen, or a screen around the copy of an item, which leaves its place to the screen.
 static SharedPtr<GuiRootGroupDef> ToScreen( const GuiDef& def )
@@ -24,7 +28,7 @@ static SharedPtr<GuiRootGroupDef> ToScreen( const GuiDef& def )
         Assert( Message( "ERROR: no label can be made of '", def.id.View(), "', which is no kind of item" ) );
         return nullptr;
     }
-    const auto screen = MakeShared<GuiRootGroupDef>( cScreenName );
+    const auto screen = MakeShared<GuiRootGroupDef>( cScreenId );
     screen->offset = std::exchange( item->offset, {} );
     item->alignment = item->anchor = GuiAlignment::TopLeft;
     item->parent = screen.get();
@@ -39,7 +43,7 @@ static SharedPtr<GuiRootGroupDef> MakeScreenOfOne( UtfStringView kind, UtfString
     PTree& item = node.AddChild( "item" );
     WriteGuiKey( item, "type", kind.empty() ? GuiImageDef::cKind : kind );
     WriteGuiKey( item, "material", material, "" );
-    const auto screen = MakeShared<GuiRootGroupDef>( cScreenName );
+    const auto screen = MakeShared<GuiRootGroupDef>( cScreenId );
     return screen->GuiGroupDef::Load( node ) ? screen : nullptr;
 }
 
@@ -76,20 +80,30 @@ static Math::Aabb2 GetExtent( const GuiRootGroup& screen )
     return { Min( corner, corner + size ), Max( corner, corner + size ) };
 }
 
-Label::Label( GuiManager& gui, const GuiComponent& component )
+Label::Label( GuiManager& gui, const GuiComponent& component, const Database& values )
     : m_source( component )
     , m_model( component.useDatabaseComponent ? MakeShared<GuiModel>() : nullptr )
 {
+    if ( !component.def && !component.defName.empty() )
+        m_file =
+            ResourceManager::Instance()->FindResource( component.defName.View(), GetTypeHash<GuiFile>() );
     const SharedPtr<GuiRootGroupDef> def = MakeScreen( component );
     if ( !def )
         return;
+    m_wasOpened = true;
     def->full_screen = 0;
     def->priority = cPriority + component.order;
     def->anchor = GuiAlignment::TopLeft;
     def->alignment = component.alignment;
-    def->visible = false;
     m_ownOffset = def->offset;
-    m_ownScale = def->scale;
+    m_ownScale = std::exchange( def->scale, def->scale * component.scale );
+    m_ownVisibility = std::exchange( def->visible, false );
+    if ( const auto bind = def->bindings.find( UtfString( "visible" ) ); bind != def->bindings.end() )
+    {
+        m_visibilityBind = bind->second;
+        def->bindings.erase( bind );
+    }
+    ShowValues( values );
     m_screen = gui.GetScene().AddScreen( def, cScreenName, m_model ).GetWeak();
 }
 
@@ -101,6 +115,9 @@ Label::~Label()
 
 bool Label::IsMadeFrom( const GuiComponent& component ) const
 {
+    // A file that was broken is loaded in its place once it is mended; a sound one is replaced.
+    if ( m_file && ( m_wasOpened ? m_file->GetState() == ResourceState::Replaced : m_file->IsLoaded() ) )
+        return false;
     const auto makings = []( const GuiComponent& each )
     {
         return std::tie( each.def, each.defName, each.type, each.material, each.order, each.alignment,
@@ -117,8 +134,14 @@ GuiRootGroup* Label::GetScreen() const
 
 void Label::ShowValues( const Database& values )
 {
-    if ( m_model && m_model->GetValues() != values )
-        m_model->Assign( values );
+    if ( !m_model || m_model->GetValues() == values )
+        return;
+    m_model->Assign( values );
+    if ( !m_visibilityBind )
+        return;
+    const auto& [field, converter] = *m_visibilityBind;
+    if ( const ValueVariant* value = m_model->Find( field.View() ) )
+        m_ownVisibility = GuiValueToNumber( converter ? converter->Convert( *value ) : *value ) != 0;
 }
 
 void Label::Place( const GuiComponent& component, const Math::Vector4& point )
@@ -126,7 +149,11 @@ void Label::Place( const GuiComponent& component, const Math::Vector4& point )
     GuiRootGroup* screen = GetScreen();
     if ( !screen || !std::isfinite( point.x + point.y + point.z + point.w ) )
         return Hide();
-    screen->SetScale( m_ownScale * component.scale );
+    if ( const Vector2 scale = m_ownScale * component.scale; scale != screen->GetScale() )
+    {
+        screen->SetScale( scale );
+        screen->Visit( &GuiItem::Invalidate ); // texts need glyphs of the new size
+    }
     const GuiViewData& view = screen->GetScene().GetViewData();
     const Math::Aabb2 extent = GetExtent( *screen );
     const Vector2 atEntity = Project( point, view );
@@ -142,7 +169,9 @@ void Label::Place( const GuiComponent& component, const Math::Vector4& point )
     }
     else
         isShown = isInDepth && Contains( { Vector2() - extent.max, view.size - extent.min }, place );
-    if ( isShown )
+    isShown = isShown && component.visible && m_ownVisibility;
+    // What is drawn while its "OnHide" runs goes on following.
+    if ( isShown || m_isShown || screen->GetState() == GuiItemState::Hiding )
         screen->SetOffset( place );
     SetShown( isShown );
 }

@@ -130,7 +130,7 @@ void GuiTextLine::BuildShape( GuiShape& shape )
                 shape.BeginRun( { .kind = GuiDrawRun::Kind::Text, .style = m_style }, glyph.page );
             const Vector2 pen( unit.x, row.top + baseLine );
             const Math::Vector3 color = m_characters[unit.character].color.value_or(
-                style.color_enabled ? style.color : Math::Vector3( 1 ) );
+                style.color_enabled && !style.gradient_enabled ? style.color : Math::Vector3( 1 ) );
             shape.AddBox( { pen + glyph.box.min * scale, pen + glyph.box.max * scale }, glyph.uv,
                 { color.x, color.y, color.z, style.alpha } );
         }
