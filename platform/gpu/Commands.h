@@ -1,6 +1,8 @@
 #pragma once
 
 #include <atomic>
+#include <cstring>
+#include <utility>
 #include <variant>
 
 #include <platform/gpu/Descriptor.h>
@@ -101,12 +103,34 @@ using Any = std::variant<Transition, OrderWrites, CopyBytes, CopyTexels, Clear, 
 } // namespace Commands
 
 /// Commands in order. Each list begins with nothing bound.
-struct CommandList
+class CommandList
 {
+public:
     template<class Command>
     void Add( const Command& command )
     {
-        commands.emplace_back( command );
+        static_assert( std::is_trivially_copyable_v<Command> && alignof( Command ) <= alignof( Word ) );
+        constexpr Word cKind = Commands::Any( Command{} ).index();
+        if ( m_used + cWords < Command >> m_words.size() )
+            m_words.resize( 2 * m_used + cWords<Command> );
+        m_words[m_used] = cKind;
+        std::memcpy( m_words.data() + m_used + 1, &command, sizeof( Command ) );
+        m_used += cWords<Command>;
+    }
+
+    void Add( const Commands::Any& any )
+    {
+        std::visit( [this]( const auto& command ) { Add( command ); }, any );
+    }
+
+    /// Calls the function with each command.
+    template<class Function>
+    void ForEach( Function& function ) const
+    {
+        static constexpr auto cCalls = []<class... Kinds>( std::variant<Kinds...>* )
+        { return std::array{ &Call<Kinds, Function>... }; }( static_cast<Commands::Any*>( nullptr ) );
+        for ( std::size_t next = 0; next < m_used; )
+            next += cCalls[m_words[next]]( m_words.data() + next + 1, function );
     }
 
     void BeginEvent( std::string_view name )
@@ -118,13 +142,31 @@ struct CommandList
     /// Keeps the memory.
     void Clear()
     {
-        commands.clear();
+        m_used = 0;
         texts.clear();
     }
 
-    std::vector<Commands::Any> commands;
     std::string texts;
     std::atomic<int> submissions = 0; ///< that have not run yet
+
+private:
+    // Each command takes its kind and its own size: with that of the largest, threads that record wait for the memory.
+    using Word = std::uint64_t;
+
+    template<class Command>
+    static constexpr std::size_t cWords = 1 + ( sizeof( Command ) + sizeof( Word ) - 1 ) / sizeof( Word );
+
+    template<class Command, class Function>
+    static std::size_t Call( const Word* words, Function& function )
+    {
+        Command command;
+        std::memcpy( static_cast<void*>( &command ), words, sizeof( Command ) );
+        function( std::as_const( command ) );
+        return cWords<Command>;
+    }
+
+    std::vector<Word> m_words;
+    std::size_t m_used = 0;
 };
 
 } // namespace Gpu

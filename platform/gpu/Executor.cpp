@@ -212,8 +212,7 @@ private:
 void RunCommands( const CommandList& list, Access& access, std::vector<Work>* work )
 {
     Executor executor( list, access, work );
-    for ( const Any& command : list.commands )
-        std::visit( executor, command );
+    list.ForEach( executor );
 }
 
 } // namespace Gpu

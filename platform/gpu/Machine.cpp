@@ -43,7 +43,11 @@ void Machine::Finish()
     std::unique_lock lock( mutex );
     ++m_finishing;
     changed.notify_all();
-    changed.wait( lock, [this] { return std::ranges::none_of( m_queues, &Queue::IsBusy ); } );
+    // Not until the queues are idle: another thread may keep them busy for ever.
+    for ( Queue* queue : m_queues )
+        queue->m_due = queue->m_given;
+    const auto isBehind = []( const Queue* queue ) { return queue->m_done < queue->m_due; };
+    changed.wait( lock, [&] { return std::ranges::none_of( m_queues, isBehind ); } );
     --m_finishing;
 }
 

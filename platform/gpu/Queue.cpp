@@ -76,6 +76,7 @@ void Queue::Submit( std::span<const std::shared_ptr<CommandList>> lists )
         ++list->submissions;
         m_items.push_back( { list, &list == &lists.back() } );
     }
+    m_given += lists.size();
     GetMachine().changed.notify_all();
 }
 
@@ -83,6 +84,7 @@ void Queue::Signal( std::shared_ptr<Fence> fence, std::uint64_t value )
 {
     const std::lock_guard lock( GetMachine().mutex );
     m_items.push_back( { .fence = std::move( fence ), .value = value } );
+    ++m_given;
     GetMachine().changed.notify_all();
 }
 
@@ -124,6 +126,7 @@ void Queue::RunSubmission( std::unique_lock<std::mutex>& lock )
 
     lock.lock();
     m_running = false;
+    m_done += submission.size();
     if ( machine.recordedWork )
         std::ranges::move( work, std::back_inserter( *machine.recordedWork ) );
     machine.changed.notify_all();
@@ -141,6 +144,7 @@ void Queue::Work()
         {
             item.fence->Write( item.value );
             m_items.erase( m_items.begin() );
+            ++m_done;
         }
         else
             RunSubmission( lock );

@@ -81,6 +81,10 @@ private:
     const std::shared_ptr<Device> m_device;
     const Kind m_kind;
     std::vector<Item> m_items;
+    // Numbers of items since the beginning.
+    std::uint64_t m_given = 0;
+    std::uint64_t m_due = 0; ///< for Machine::Finish
+    std::uint64_t m_done = 0;
     bool m_running = false;
     bool m_ending = false;
     std::thread m_thread;

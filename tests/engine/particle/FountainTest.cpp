@@ -158,9 +158,11 @@ TEST_F( Fountain, OneThatGoesBeforeItBeganOrOutOfViewLeavesNothing )
     EXPECT_THAT( Record(), IsEmpty() );
     EXPECT_EQ( CountRenderables(), 1u );
 
-    const std::int64_t updates = GetParticleTimings( "fountain" ).updates.count;
+    const std::int64_t updates = GetParticleTimings( "fountain" ).updates.GetCount();
+    EXPECT_GT( updates, 0 );
+    EXPECT_GT( GetParticleTimings( "fountain" ).updates.GetTime().count(), 0 );
     Run( 5 );
-    EXPECT_EQ( GetParticleTimings( "fountain" ).updates.count, updates ) << "it stands still";
+    EXPECT_EQ( GetParticleTimings( "fountain" ).updates.GetCount(), updates ) << "it stands still";
     world.RemoveEntity( behind );
     Run( 60 );
     EXPECT_EQ( CountRenderables(), 0u );

@@ -1,5 +1,6 @@
 #include <engine/component/WorldFixture.h>
 #include <engine/trigger/GameFiles.h>
+#include <zar/concurrent/Scheduler.h>
 
 #include <support/TextForm.h>
 #include <vorl/component/IdComponent.h>
@@ -125,6 +126,25 @@ TEST_F( TriggerTest, NobodyOfACrowdIsOverlooked )
     EXPECT_EQ( entered.size(), 70 * 90 );
     Settle();
     EXPECT_EQ( left.size(), 0 );
+}
+
+TEST_F( TriggerTest, EachOfManySeesItsOwnVisitor )
+{
+    const Scheduler workers;
+    std::vector<std::pair<Entity, Entity>> pairs;
+    for ( int i = 0; i < 600; ++i )
+    {
+        const Math::Transform place{ .position = { float( 3 * i ), 0, 0 } };
+        pairs.emplace_back( Spawn( place, Trigger() ), Spawn( place, Body() ) );
+    }
+    for ( const int disabledCount : { 300, 0, 600 } )
+    {
+        for ( int i = 0; i < 600; ++i )
+            world.GetComponent<TriggerComponent>( pairs[i].first )->enabled = i >= disabledCount;
+        Settle();
+        for ( int i = 0; i < 600; ++i )
+            ASSERT_EQ( Inside( pairs[i].first ), std::vector( i >= disabledCount, pairs[i].second ) ) << i;
+    }
 }
 
 TEST_F( TriggerTest, FiltersTurnAway )

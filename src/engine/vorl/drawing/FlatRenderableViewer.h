@@ -35,6 +35,9 @@ public:
     /// Adds the entries of what a view sees of the kind.
     virtual void ViewCollect( ViewQueue&, std::span<const VisibleRecord> ) const {}
 
+    /// It is about to be drawn: a hint for the processor's cache.
+    virtual void Prefetch( const void* /*flat*/ ) const {}
+
     /// Where they have to be gathered, that is done in the memory.
     virtual std::span<const Math::Matrix4> GetWorldTransforms(
         const void* /*flat*/, ConcurrentPageAllocator& ) const

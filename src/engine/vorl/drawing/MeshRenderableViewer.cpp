@@ -60,6 +60,14 @@ struct MeshRenderableViewer final : FlatRenderableViewer
         }
     }
 
+    /// Mostly its record stands right before it, and its matrix behind.
+    void Prefetch( const void* flat ) const override
+    {
+        constexpr std::ptrdiff_t cCacheLine = 64;
+        for ( const int line : { -1, 0, 1, 2 } )
+            __builtin_prefetch( static_cast<const char*>( flat ) + line * cCacheLine );
+    }
+
     std::span<const Math::Matrix4> GetWorldTransforms(
         const void* flat, ConcurrentPageAllocator& memory ) const override
     {

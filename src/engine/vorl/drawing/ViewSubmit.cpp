@@ -14,6 +14,9 @@ namespace
 constexpr std::size_t cMostInstances =
     std::numeric_limits<decltype( Ogre::DrawOperation::numberOfInstances )>::max();
 
+/// In the order of drawing the renderables lie all over the memory: each is asked for so many draws ahead.
+constexpr std::size_t cLookAhead = 4;
+
 /// Writes and binds the constants of the programs of one pass.
 class ConstantBinder
 {
@@ -76,9 +79,14 @@ private:
 void SubmitOneByOne( const Submission& submission, bool bindsAtOffsets )
 {
     const ConstantBinder constants( submission, bindsAtOffsets );
-    for ( const PassSubmitEntry& entry : submission.batch.entries )
-        if ( constants.Bind( entry ) )
-            submission.context.GetRenderSystemContext().render( entry.GetOperation() );
+    const std::span<const PassSubmitEntry> entries = submission.batch.entries;
+    for ( std::size_t i = 0; i < entries.size(); ++i )
+    {
+        if ( i + cLookAhead < entries.size() )
+            submission.viewer.Prefetch( entries[i + cLookAhead].flatRenderable );
+        if ( constants.Bind( entries[i] ) )
+            submission.context.GetRenderSystemContext().render( entries[i].GetOperation() );
+    }
 }
 
 void WriteInstance( std::byte* record, const FlatRenderableViewer& viewer, const void* flat,

@@ -19,25 +19,42 @@ static_assert( sizeof( BillboardVertex ) == 32 );
 constexpr Math::Vector2 cCorners[] = { { 0, 0 }, { 1, 0 }, { 0, 1 }, { 1, 1 } };
 constexpr std::uint32_t cIndices[] = { 0, 2, 1, 1, 2, 3 };
 
-/// Enough for the largest quota. It goes with its last user, and so before the render system.
-Ogre::HardwareIndexBufferSharedPtr GetSharedIndices()
+/// What the quads of all billboards have in common. With one layout they are drawn one after the other without a
+/// new pipeline state.
+struct QuadFormat
 {
-    static std::weak_ptr<Ogre::HardwareIndexBuffer> s_shared;
-    const OgreLock lock;
-    if ( const auto buffer = s_shared.lock() )
-        return buffer;
+    QuadFormat()
+    {
+        layout.addElement( 0, offsetof( BillboardVertex, centre ), Ogre::VET_FLOAT3, Ogre::VES_POSITION );
+        layout.addElement( 0, offsetof( BillboardVertex, colour ), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE );
+        layout.addElement(
+            0, offsetof( BillboardVertex, uv ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0 );
+        layout.addElement(
+            0, offsetof( BillboardVertex, corner ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1 );
 
-    Vector<std::uint32_t> indices( ParticleCore::TechniqueAttributes::cMaxQuota * std::size( cIndices ) );
-    for ( std::size_t i = 0; i < indices.size(); ++i )
-        indices[i] = std::uint32_t(
-            i / std::size( cIndices ) * std::size( cCorners ) + cIndices[i % std::size( cIndices )] );
-    const Ogre::HardwareIndexBufferSharedPtr buffer =
-        Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(
-            Ogre::HardwareIndexBuffer::IT_32BIT, indices.size(), Ogre::HBU_GPU_ONLY );
-    buffer->writeData( 0, buffer->getSizeInBytes(), indices.data() );
-    s_shared = buffer;
-    return buffer;
-}
+        Vector<std::uint32_t> all( ParticleCore::TechniqueAttributes::cMaxQuota * std::size( cIndices ) );
+        for ( std::size_t i = 0; i < all.size(); ++i )
+            all[i] = std::uint32_t(
+                i / std::size( cIndices ) * std::size( cCorners ) + cIndices[i % std::size( cIndices )] );
+        indices = Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(
+            Ogre::HardwareIndexBuffer::IT_32BIT, all.size(), Ogre::HBU_GPU_ONLY );
+        indices->writeData( 0, indices->getSizeInBytes(), all.data() );
+    }
+
+    /// It goes with its last user, and so before the render system.
+    static std::shared_ptr<QuadFormat> Get()
+    {
+        static std::weak_ptr<QuadFormat> s_shared;
+        const OgreLock lock;
+        std::shared_ptr<QuadFormat> format = s_shared.lock();
+        if ( !format )
+            s_shared = format = MakeOgre<QuadFormat>();
+        return format;
+    }
+
+    Ogre::VertexDeclaration layout;
+    Ogre::HardwareIndexBufferSharedPtr indices; ///< enough for the largest quota
+};
 
 std::array<std::uint8_t, 4> ToBytes( const ParticleCore::Colour& colour )
 {
@@ -53,17 +70,7 @@ const bool s_filed = FileTypes<Billboard>();
 class Billboard::Quads final : public Ogre::Renderable
 {
 public:
-    Quads()
-    {
-        Ogre::VertexDeclaration& layout = *m_vertices->vertexDeclaration;
-        layout.addElement( 0, offsetof( BillboardVertex, centre ), Ogre::VET_FLOAT3, Ogre::VES_POSITION );
-        layout.addElement( 0, offsetof( BillboardVertex, colour ), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE );
-        layout.addElement(
-            0, offsetof( BillboardVertex, uv ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0 );
-        layout.addElement(
-            0, offsetof( BillboardVertex, corner ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1 );
-        m_indices->indexBuffer = GetSharedIndices();
-    }
+    Quads() { m_indices->indexBuffer = m_format->indices; }
 
     /// Room for the vertices of so many quads in this frame, or null.
     BillboardVertex* Allocate( std::size_t count )
@@ -75,7 +82,7 @@ public:
         if ( !piece )
             return nullptr;
         if ( std::exchange( m_bound, piece.m_buffer ) != piece.m_buffer )
-            m_vertices->vertexBufferBinding->setBinding( 0, piece.Share() );
+            m_binding->setBinding( 0, piece.Share() );
         m_vertices->vertexStart = piece.m_offset / sizeof( BillboardVertex );
         return reinterpret_cast<BillboardVertex*>( piece.m_address );
     }
@@ -97,7 +104,10 @@ public:
     Ogre::Real getSquaredViewDepth( const Ogre::Camera* ) const override { return 0; }
 
 private:
-    const OgrePtr<Ogre::VertexData> m_vertices = MakeOgre<Ogre::VertexData>();
+    const std::shared_ptr<QuadFormat> m_format = QuadFormat::Get();
+    const OgrePtr<Ogre::VertexBufferBinding> m_binding = MakeOgre<Ogre::VertexBufferBinding>();
+    const OgrePtr<Ogre::VertexData> m_vertices =
+        MakeOgre<Ogre::VertexData>( &m_format->layout, m_binding.get() );
     const OgrePtr<Ogre::IndexData> m_indices = MakeOgre<Ogre::IndexData>();
     const Ogre::HardwareVertexBuffer* m_bound = nullptr;
     const Ogre::MaterialPtr m_noMaterial;

@@ -11,10 +11,24 @@ namespace Vorl
 /// What all effects of one name have cost since the start of the process.
 struct ParticleTimingEntry
 {
-    struct Sum
+    class Sum
     {
-        std::atomic<std::int64_t> nanoseconds = 0;
-        std::atomic<std::int64_t> count = 0;
+    public:
+        void Add( std::chrono::nanoseconds time );
+
+        std::chrono::nanoseconds GetTime() const;
+        std::int64_t GetCount() const;
+
+    private:
+        /// Threads add a cache line apart, so that they do not wait for each other.
+        struct Part
+        {
+            std::atomic<std::int64_t> nanoseconds = 0;
+            std::atomic<std::int64_t> count = 0;
+            char distance[48];
+        };
+
+        Part m_parts[16];
     };
 
     /// Adds the time of its life to a sum.

@@ -62,8 +62,12 @@ Math::Transform WriteParticleFrameConstants(
     const auto getPose = []( const FrameNode* of )
     { return of->GetConstants()[0].GetElements<Math::Transform>()[0]; };
     const ConstantList rest = pair.newer->GetConstants().subspan( 1 );
-    FrameBlock block( memory, MeasureBlendedConstants( rest ) );
-    node.SetConstants( CopyConstants( block, rest ) );
+    node.SetConstants( {} );
+    if ( !rest.empty() ) // mostly it is, and the workers need not meet at the memory
+    {
+        FrameBlock block( memory, MeasureBlendedConstants( rest ) );
+        node.SetConstants( CopyConstants( block, rest ) );
+    }
     node.m_renderable->m_constants = node.GetConstants();
     return Math::Transform::Blend(
         getPose( pair.older ), getPose( pair.newer ), pair.GetWeights( blend ).transforms );

@@ -13,11 +13,14 @@
 #include <vorl/physics/QueryFilter.h>
 #include <vorl/trigger/TriggerComponent.h>
 #include <vorl/world/ParentComponent.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
 
 namespace Vorl
 {
+
+static constexpr std::size_t cTriggersPerShare = 128;
 
 void TriggerSystem::Init( World& world )
 {
@@ -28,13 +31,14 @@ void TriggerSystem::Init( World& world )
 
 void TriggerSystem::Deinit()
 {
-    ReleaseBatch();
+    for ( Share& share : m_shares )
+        ReleaseBatch( share );
 }
 
-void TriggerSystem::ReleaseBatch()
+void TriggerSystem::ReleaseBatch( Share& share ) const
 {
-    if ( m_batch )
-        m_physics->GetScene().ReleaseBatchQuery( std::exchange( m_batch, nullptr ) );
+    if ( share.batch )
+        m_physics->GetScene().ReleaseBatchQuery( std::exchange( share.batch, nullptr ) );
 }
 
 void TriggerSystem::Update( float )
@@ -44,7 +48,6 @@ void TriggerSystem::Update( float )
         m_physics = world.FindSystem<PhysicsSystem>(); // without it there are no bodies to see
 
     m_entries.clear();
-    std::uint32_t queryCount = 0;
     world.Visit<TriggerComponent>(
         [&]( Entity ent, TriggerComponent& trigger )
         {
@@ -56,50 +59,71 @@ void TriggerSystem::Update( float )
                 entry.queryCount = std::uint32_t( std::ranges::count_if(
                     trigger.shapes, []( const auto& shape ) { return bool( shape ); } ) );
             }
-            queryCount += entry.queryCount;
             m_entries.push_back( entry );
         } );
 
-    const PhysicsQueryResult* results = queryCount > 0 ? FindOverlaps( queryCount ) : nullptr;
-    for ( const Entry& entry : m_entries )
-    {
-        UpdateVisitors( entry, { results, entry.queryCount } );
-        results += entry.queryCount;
-    }
+    const std::size_t shareCount = ( m_entries.size() + cTriggersPerShare - 1 ) / cTriggersPerShare;
+    m_shares.resize( std::max( m_shares.size(), shareCount ) );
+    RunInParallel( shareCount,
+        [&]( std::size_t index )
+        {
+            const std::size_t first = index * cTriggersPerShare;
+            Share& share = m_shares[index];
+            share.entries = {
+                m_entries.data() + first, std::min( cTriggersPerShare, m_entries.size() - first ) };
+            share.results = {};
+            FindOverlaps( share );
+        } );
+    for ( const Share& share : std::span( m_shares.data(), shareCount ) )
+        for ( std::span rest = share.results; const Entry& entry : share.entries )
+        {
+            const std::size_t count = std::min<std::size_t>( entry.queryCount, rest.size() );
+            UpdateVisitors( entry, rest.first( count ) );
+            rest = rest.subspan( count );
+        }
 }
 
-const PhysicsQueryResult* TriggerSystem::FindOverlaps( std::uint32_t queryCount )
+void TriggerSystem::FindOverlaps( Share& share ) const
 {
-    if ( queryCount > m_room.queries )
+    const std::span<const Entry> entries = share.entries;
+    PhysicsBatchQuery*& batch = share.batch;
+    Room& room = share.room;
+    std::uint32_t queryCount = 0;
+    for ( const Entry& entry : entries )
+        queryCount += entry.queryCount;
+    if ( queryCount == 0 )
+        return;
+    if ( queryCount > room.queries )
     {
-        m_room.queries = std::bit_ceil( queryCount );
-        m_room.hits = std::max( m_room.hits, m_room.queries * 4 );
-        ReleaseBatch();
+        room.queries = std::bit_ceil( queryCount );
+        room.hits = std::max( room.hits, room.queries * 4 );
+        ReleaseBatch( share );
     }
     for ( ;; )
     {
-        if ( !m_batch )
-            m_batch = m_physics->GetScene().CreateBatchQuery(
-                m_room.queries, m_room.hits, PhysicsQueryKind::Overlap );
-        for ( const auto& [ent, trigger, place, count] : m_entries )
+        if ( !batch )
+            batch =
+                m_physics->GetScene().CreateBatchQuery( room.queries, room.hits, PhysicsQueryKind::Overlap );
+        for ( const auto& [ent, trigger, place, count] : entries )
             for ( const SharedPtr<const PhysicsShape>& shape : trigger->shapes )
                 if ( place && shape )
-                    m_batch->OverlapTransformed(
-                        *shape, *place, m_room.hitsPerQuery, MakeQueryFilter( trigger->collision ), nullptr );
-        m_batch->Execute();
-        if ( !m_batch->HasDroppedHits() )
-            return m_batch->GetResults();
+                    batch->OverlapTransformed(
+                        *shape, *place, room.hitsPerQuery, MakeQueryFilter( trigger->collision ), nullptr );
+        batch->Execute();
+        if ( !batch->HasDroppedHits() )
+            break;
 
-        if ( std::ranges::any_of( std::span( m_batch->GetResults(), queryCount ),
-                 [this]( const PhysicsQueryResult& result )
-                 { return result.hasDroppedHits && result.count >= m_room.hitsPerQuery; } ) )
-            m_room.hitsPerQuery *= 4;
+        if ( std::ranges::any_of( std::span( batch->GetResults(), queryCount ),
+                 [&]( const PhysicsQueryResult& result )
+                 { return result.hasDroppedHits && result.count >= room.hitsPerQuery; } ) )
+            room.hitsPerQuery *= 4;
         else
         {
-            m_room.hits *= 4;
-            ReleaseBatch();
+            room.hits *= 4;
+            ReleaseBatch( share );
         }
     }
+    share.results = { batch->GetResults(), queryCount };
 }
 
 void TriggerSystem::UpdateVisitors( const Entry& entry, std::span<const PhysicsQueryResult> results )

@@ -13,7 +13,7 @@ struct PhysicsQueryResult;
 class PhysicsSystem;
 struct TriggerComponent;
 
-/// Finds out who is inside each trigger, by one batch of overlaps a frame. For those who have come and gone it
+/// Finds out who is inside each trigger, by batches of overlaps on the workers. For those who have come and gone it
 /// sends EnteredTriggerEvent and LeftTriggerEvent, on the system bus and to the trigger's owner. Neither the
 /// trigger nor its owner counts as a visitor; visitors also leave by dying, and when the trigger is disabled.
 ///
@@ -35,7 +35,7 @@ private:
         std::uint32_t queryCount;
     };
 
-    /// How much the batch can hold. It only grows.
+    /// How much a batch can hold. It only grows.
     struct Room
     {
         std::uint32_t queries = 64;
@@ -43,15 +43,23 @@ private:
         std::uint32_t hitsPerQuery = 32;
     };
 
-    /// The results for all entries, in their order. It asks again with more room until no hit is missing.
-    const PhysicsQueryResult* FindOverlaps( std::uint32_t queryCount );
-    void ReleaseBatch();
+    /// Entries that follow each other, and what one worker asks for them.
+    struct Share
+    {
+        std::span<const Entry> entries;
+        std::span<const PhysicsQueryResult> results; ///< in the order of the entries
+        PhysicsBatchQuery* batch = nullptr;
+        Room room;
+    };
+
+    /// It asks again with more room until no hit is missing.
+    void FindOverlaps( Share& share ) const;
+    void ReleaseBatch( Share& share ) const;
     void UpdateVisitors( const Entry& entry, std::span<const PhysicsQueryResult> results );
 
     PhysicsSystem* m_physics = nullptr;
-    PhysicsBatchQuery* m_batch = nullptr;
-    Room m_room;
     // Kept for their memory.
+    Vector<Share> m_shares;
     Vector<Entry> m_entries;
     Vector<Entity> m_inside;
 };

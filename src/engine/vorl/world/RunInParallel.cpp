@@ -1,9 +1,11 @@
 #include <vorl/world/RunInParallel.h>
 
+#include <optional>
 #include <thread>
 
 #include <vorl/concurrent/ParallelFor.h>
 #include <vorl/entity/ComponentAccessChecker.h>
+#include <vorl/perf/ProfilerScope.h>
 
 namespace Vorl
 {
@@ -25,11 +27,15 @@ public:
     {
         const auto own = ComponentAccessChecker::GetThreadRights();
         std::size_t done = 0;
+        std::optional<ProfilerScope> zone; // the profiler sees a helper in the zone of the caller
         for ( std::size_t index = m_next++; index < m_count; index = m_next++, ++done )
         {
+            if ( m_zone && done == 0 && m_zone != GetOpenProfilerZone() )
+                zone.emplace( m_zone->name, m_zone->flags, m_zone->location );
             ComponentAccessChecker::SetThreadRights( m_rights );
             GetInlineExecutor().submit( [&] { m_function( index ); } ); // which reports what it throws
         }
+        zone.reset();
         ComponentAccessChecker::SetThreadRights( own );
         if ( done != 0 && ( m_done += done ) == m_count )
             m_done.notify_one();
@@ -49,6 +55,7 @@ private:
     const std::function<void( std::size_t )>& m_function;
     const std::size_t m_count;
     const ComponentAccessChecker::Rights m_rights = ComponentAccessChecker::GetThreadRights();
+    const ProfilerZone* const m_zone = GetOpenProfilerZone();
     std::atomic<std::size_t> m_next = 0;
     std::atomic<std::size_t> m_done = 0;
 };

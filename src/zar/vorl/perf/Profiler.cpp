@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/report/Report.h>
@@ -11,14 +12,23 @@ namespace Vorl
 
 constinit std::atomic<int> Detail::g_profilerPluginCount = 0;
 
-void Detail::BeginProfilerZone( const ProfilerZone& zone )
+static constinit thread_local const ProfilerZone* t_openZone = nullptr;
+
+const ProfilerZone* GetOpenProfilerZone()
 {
+    return t_openZone;
+}
+
+void Detail::BeginProfilerZone( ProfilerZone& zone )
+{
+    zone.outer = std::exchange( t_openZone, &zone );
     Profiler::Instance()->VisitPlugins( [&]( ProfilerPlugin* plugin ) { plugin->BeginZone( zone ); } );
 }
 
 void Detail::EndProfilerZone( const ProfilerZone& zone )
 {
     Profiler::Instance()->VisitPlugins( [&]( ProfilerPlugin* plugin ) { plugin->EndZone( zone ); } );
+    t_openZone = zone.outer;
 }
 
 void Detail::BeginProfilerFrame( const char* name )

@@ -12,7 +12,11 @@ struct ProfilerZone
     const char* name;
     int flags;
     std::source_location location;
+    const ProfilerZone* outer = nullptr; ///< the one that it lies in
 };
+
+/// The innermost zone of the calling thread, for other threads that work along in it. Null while nobody listens.
+const ProfilerZone* GetOpenProfilerZone();
 
 namespace Detail
 {
@@ -24,7 +28,7 @@ inline bool IsProfilerListening()
     return g_profilerPluginCount.load( std::memory_order_relaxed ) != 0;
 }
 
-void BeginProfilerZone( const ProfilerZone& zone );
+void BeginProfilerZone( ProfilerZone& zone );
 void EndProfilerZone( const ProfilerZone& zone );
 void BeginProfilerFrame( const char* name );
 void EndProfilerFrame( const char* name );
