@@ -86,6 +86,13 @@ TEST_F( Application, StartsRunsAndEndsInOrder )
     EXPECT_EQ( ApplicationAbstract::Instance(), nullptr );
 }
 
+TEST_F( Application, EndsInOrderWhenAnExceptionPasses )
+{
+    const auto fail = []( TestApplication& ) { throw std::runtime_error( "a fault of the game" ); };
+    EXPECT_THROW( TestApplication::Execute( []( TestApplication& ) {}, fail ), std::runtime_error );
+    EXPECT_THAT( g_events, testing::EndsWith( "-c-g-v-a-i-l-f" ) );
+}
+
 TEST_F( Application, FirstStepDoesNotHoldTheStartUp )
 {
     Stopwatch sinceStartUp;

@@ -266,20 +266,29 @@ bool ResourceLoadWorker::Prepare( Job& job )
         ReportFailure( resource, "its file cannot be read: ", job.path.View() );
     else
     {
+        const auto reportBroken = [&]( const auto&... detail )
+        {
+            // Files of several types may give one name.
+            const UtfString path = job.plugin->ResourcePlugin::GetResourceName( job.path );
+            if ( path.empty() || path == resource.GetName() )
+                ReportFailure( resource, "its data is broken", detail... );
+            else
+                ReportFailure( resource, "its data is broken", detail..., " (", path.View(), ")" );
+        };
         Job* const host = std::exchange( t_job, &job );
         try
         {
             isPrepared = job.plugin->Prepare( *job.resource, file );
             if ( !isPrepared )
-                ReportFailure( resource, "its data is broken!" );
+                reportBroken( "!" );
         }
         catch ( const std::exception& exception )
         {
-            ReportFailure( resource, "its data is broken: ", exception.what() );
+            reportBroken( ": ", exception.what() );
         }
         catch ( ... )
         {
-            ReportFailure( resource, "its data is broken!" );
+            reportBroken( "!" );
         }
         t_job = host;
     }

@@ -160,10 +160,15 @@ void ApplicationAbstract::OnResume()
 
 int RunApplication( UniquePtr<ApplicationAbstract> application, Vector<UtfString> arguments )
 {
-    const int exitCode =
-        application->Initialize( std::move( arguments ) ) ? application->Run() : EXIT_FAILURE;
-    application->Shutdown();
-    return exitCode;
+    // Also when an exception passes; none is caught, so that one which ends the program is reported where it is thrown.
+    struct Ending
+    {
+        ~Ending() noexcept( false ) { application.Shutdown(); }
+
+        ApplicationAbstract& application;
+    } ending{ *application };
+
+    return application->Initialize( std::move( arguments ) ) ? application->Run() : EXIT_FAILURE;
 }
 
 } // namespace Vorl
