@@ -21,7 +21,7 @@ bool PxActorDesc::isValid() const
         return false;
     const float weight = density > 0 ? density : mass;
     const float amounts[] = {
-        weight, inertia.x, inertia.y, inertia.z, linearDamping, angularDamping, sleepThreshold };
+        weight, inertia.x, inertia.y, inertia.z, linearDamping, angularDamping, sleepThreshold, restSeconds };
     return !isDynamic || ( std::isnormal( weight ) && std::ranges::all_of( amounts, isAmount ) &&
                              linearVelocity.isFinite() && angularVelocity.isFinite() );
 }
@@ -93,6 +93,11 @@ float PxRigidActor::getMass() const
 bool PxRigidActor::isSleeping() const
 {
     return !m_body->isActive();
+}
+
+float PxRigidActor::getRestSeconds() const
+{
+    return isSleeping() ? 0 : m_body->getDeactivationTime();
 }
 
 PxVec3 PxRigidActor::getLinearVelocity() const

@@ -59,6 +59,7 @@ struct PxActorDesc
     PxVec3 linearVelocity;
     PxVec3 angularVelocity;
     bool isSleeping = false;
+    float restSeconds = 0; ///< see `getRestSeconds`
     void* userData = nullptr;
 
     /// Whether there are shapes, all of them convex if it is dynamic, and all numbers make sense.
@@ -100,6 +101,8 @@ public:
 
     float getMass() const;
     bool isSleeping() const;
+    /// For how long it has been slow enough to sleep.
+    float getRestSeconds() const;
     PxVec3 getLinearVelocity() const;
     PxVec3 getAngularVelocity() const;
 

@@ -64,6 +64,17 @@ void PxScene::simulate( float stepSeconds, int steps, float stepsAhead )
         m_simulation->Run( stepSeconds, steps, stepsAhead );
 }
 
+std::uint32_t PxScene::getTimestamp() const
+{
+    return m_simulation->stepCount;
+}
+
+void PxScene::setTimestamp( std::uint32_t steps )
+{
+    const PxSceneWriteLock lock( *this );
+    m_simulation->stepCount = steps;
+}
+
 void PxScene::raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,
     PxHitFlags flags, const PxQueryFilter& filter ) const
 {

@@ -41,6 +41,10 @@ public:
     /// that is `stepsAhead` after the last step, the rest of the way is left to the next call.
     void simulate( float stepSeconds, int steps = 1, float stepsAhead = 0 );
 
+    /// The steps so far. A scene that is made anew needs those of the first to go on as that does.
+    std::uint32_t getTimestamp() const;
+    void setTimestamp( std::uint32_t steps );
+
     // Directions are of unit length. What is not finite or not valid meets nothing.
     void raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,
         PxHitFlags flags = PxHitFlag::eDEFAULT, const PxQueryFilter& filter = {} ) const;

@@ -52,6 +52,7 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
         setSleepingThresholds( sleepSpeed, 2 * sleepSpeed );
         setLinearVelocity( ToBullet( desc.linearVelocity ) );
         setAngularVelocity( ToBullet( desc.angularVelocity ) );
+        setDeactivationTime( desc.restSeconds );
         if ( desc.isSleeping )
             forceActivationState( ISLAND_SLEEPING );
     }

@@ -214,6 +214,8 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     }
     for ( int left = steps; left > 0; --left )
     {
+        // Spread, as Bullet's generator gives like numbers for seeds that lie close together.
+        m_world->solver.setRandSeed( std::uint32_t( stepCount++ * 0x9E3779B9u ) );
         m_world->Step( stepSeconds, m_moved );
         for ( Body* body : m_moved )
             StopAtObstacles( *body );

@@ -24,6 +24,8 @@ public:
     void SetGravity( const PxVec3& gravity );
     void Run( float stepSeconds, int steps, float stepsAhead );
 
+    std::uint32_t stepCount = 0; ///< decides in which order contacts are solved
+
 private:
     struct World;
 

@@ -144,7 +144,7 @@ TEST_F( ActionSystemTest, AFaultyActionMapIsReportedAndUsedForTheRest )
         stacks.Update( 0 );
         world.Update( 0 );
     }
-    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( HasSubstr( "`empty`" ),
+    EXPECT_THAT( reports.TakeAssertions(), testing::UnorderedElementsAre( HasSubstr( "`empty`" ),
                                                HasSubstr( "'missing'" ), HasSubstr( "ring: `hen` `egg`" ) ) );
     EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "names 1 axes" ) ) );
     const ActionMapper* walking = stack->FindMapper( "walking" );

@@ -68,6 +68,15 @@ struct StateMachines : BlueprintTest
             world.Update( 0.25f, GetInlineExecutor() );
     }
 
+    void SaveAndLoad()
+    {
+        PTree tree;
+        TextSerializer writer( tree, TextSerializer::Mode::Writing );
+        ASSERT_TRUE( world.Save( writer ) );
+        TextSerializer reader( std::as_const( tree ) );
+        ASSERT_TRUE( world.Load( reader ) );
+    }
+
     std::string GetNotes( Entity ent )
     {
         return world.GetComponent<DatabaseComponent>( ent )
@@ -148,6 +157,28 @@ TEST_F( StateMachines, WhatAScriptKeepsOfAnEntityOrAnEventThatIsGoneGivesAnError
     EXPECT_EQ( GetNotes( second ), "gonegonegonegonea+" );
 }
 
+TEST_F( StateMachines, ALoadedScriptEntersItsStateAgainAndLosesNoTimeChangeOrEvent )
+{
+    const std::pair<const char*, const char*> cases[] = { { "", "a+a.|a+!a.a.a." },
+        { "if moment == 'a+' then state:SetDurationLimit( 0.75 ) end", "a+a.|a+!a.a.a-" },
+        { "if moment == 'a+' then state:SetUpdateInterval( 0.5 ) end", "a+|a+!a.a." },
+        { "if moment == 'a.' then machine:ChangeState( 'b' ) end", "a+a.|a+!a-b+b.b." },
+        { "if moment == 'a.' then state:Exit() end", "a+a.|a+!a-" },
+        { "if moment == 'a+' then state:Shutdown() end", "a+|!" } };
+    for ( const auto& [deed, notes] : cases )
+    {
+        const Entity ent = Start( std::string( "function AnimationMarkerReached() Note( '!' ) end\n" ) +
+                                  "function Then( moment, state ) " + deed + " end" );
+        Run( 2 );
+        const std::string before = GetNotes( ent );
+        world.SendEventTo( ent, AnimationMarkerReached{ { ent }, "", "", "", "" } );
+        SaveAndLoad();
+        Run( 3 );
+        EXPECT_EQ( GetNotes( ent ).insert( before.size(), "|" ), notes ) << deed;
+        world.RemoveEntity( ent );
+    }
+}
+
 TEST_F( StateMachines, OneMadeInCodeRefusesWhatDoesNotFitAndGoesOnAfterLoading )
 {
     StateMachineComponent component;
@@ -164,11 +195,7 @@ TEST_F( StateMachines, OneMadeInCodeRefusesWhatDoesNotFitAndGoesOnAfterLoading )
     world.AddComponent( ent, StateMachineComponent( component ) );
     Run( 2 );
 
-    PTree tree;
-    TextSerializer writer( tree, TextSerializer::Mode::Writing );
-    ASSERT_TRUE( world.Save( writer ) );
-    TextSerializer reader( std::as_const( tree ) );
-    ASSERT_TRUE( world.Load( reader ) );
+    SaveAndLoad();
     Run( 1 );
     const auto* loaded = dynamic_cast<NotingState*>(
         world.GetComponent<StateMachineComponent>( ent )->machine->GetState( 7 ) );

@@ -70,7 +70,8 @@ bool ActionSystem::AddMapper( ActionMapperStack& stack, const ActionMapperInfo& 
         return false;
     }
     m_refused.erase( GetKey( info ) );
-    stack.AddMapper( info.name, std::move( mapper ) );
+    stack.AddMapper( info.name, mapper );
+    stack.CatchUp( *mapper ); // or a loaded player would stop for a frame
     return true;
 }
 

@@ -58,6 +58,9 @@ SharedPtr<const AnimationGraph> MakeGraph( const AnimationDesc& description )
 /// Gives entities the skeletons and running graphs that they describe, anew when a file has changed. It runs alone.
 class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
 {
+    /// Neither is stored, and the systems before this one look for them in the first frame too.
+    void Load( SerializationArchive& ) override { Update( 0 ); }
+
     void Update( float ) override
     {
         World& world = GetWorld();

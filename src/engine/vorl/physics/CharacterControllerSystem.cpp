@@ -50,6 +50,11 @@ void CharacterControllerSystem::Deinit()
         []( Entity, CharacterControllerComponent& character ) { character.ReleaseController(); } );
 }
 
+void CharacterControllerSystem::Load( SerializationArchive& )
+{
+    Update( 0 ); // makes the controllers, so that they are found from the start of the first frame
+}
+
 void CharacterControllerSystem::Update( float deltaTime )
 {
     World& world = GetWorld();

@@ -24,6 +24,7 @@ class CharacterControllerSystem final : public SelfAware<CharacterControllerSyst
 public:
     void Init( World& world ) override;
     void Deinit() override;
+    void Load( SerializationArchive& archive ) override;
     void Update( float deltaTime ) override;
 
 private:

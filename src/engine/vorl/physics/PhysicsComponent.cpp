@@ -38,8 +38,8 @@ PhysicsComponent::PhysicsComponent( const PhysicsComponent& other )
             continue;
         const PxTransform offset = ToPx( other.m_place ).getInverse() * object.actor->getGlobalPose();
         m_states.resize( m_desc.objects.size() );
-        m_states[object.descIndex] = {
-            FromPx( offset.p ), FromPx( offset.q ), object.wasSleeping && object.actor->isSleeping() };
+        m_states[object.descIndex] = { FromPx( offset.p ), FromPx( offset.q ),
+            object.wasSleeping && object.actor->isSleeping(), object.actor->getRestSeconds() };
     }
 }
 
@@ -88,6 +88,7 @@ void PhysicsComponent::CreateBodies( PxScene& scene, Entity owner, Entity carrie
         const PhysicsObjectState state = index < states.size() ? states[index] : PhysicsObjectState();
         desc.pose = GetBonePose( place, skeleton, bone ) * ToPx( state.position, state.orientation );
         desc.isSleeping = state.is_sleeping;
+        desc.restSeconds = state.rest_time;
         if ( carrier.IsValid() )
             desc.contacts.owner = GetPhysicsOwnerId( carrier );
 
@@ -125,6 +126,7 @@ void PhysicsObjectState::Describe( TypeBuilder<PhysicsObjectState>& type )
     type.Field( "position", &PhysicsObjectState::position );
     type.Field( "orientation", &PhysicsObjectState::orientation );
     type.Field( "is_sleeping", &PhysicsObjectState::is_sleeping );
+    type.Field( "rest_time", &PhysicsObjectState::rest_time );
 }
 
 static const bool s_filed = FileTypes<PhysicsObjectState>() &&

@@ -32,6 +32,7 @@ struct PhysicsObjectState
     Math::Vector3 position; ///< as seen from its entity, which shows where the body was between two steps
     Math::Quaternion orientation;
     bool is_sleeping = false;
+    float rest_time = 0; ///< the seconds for which it has been slow enough to sleep
 
     static void Describe( TypeBuilder<PhysicsObjectState>& type );
 };

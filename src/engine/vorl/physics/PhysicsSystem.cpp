@@ -36,11 +36,27 @@ void PhysicsSystem::Deinit()
 void PhysicsSystem::Save( SerializationArchive& archive )
 {
     archive.Serialize( "left_over", m_leftOver );
+    std::uint32_t steps = m_scene.GetPxScene().getTimestamp();
+    archive.Serialize( "steps", steps );
 }
 
 void PhysicsSystem::Load( SerializationArchive& archive )
 {
     archive.Serialize( "left_over", m_leftOver );
+    std::uint32_t steps = 0;
+    archive.Serialize( "steps", steps );
+    m_scene.GetPxScene().setTimestamp( steps );
+
+    // Those who come before this system in the first frame find the bodies too. Bones are not there yet.
+    World& world = GetWorld();
+    const auto followsBone = []( const PhysicsObjectDesc& object )
+    { return !object.associated_bone.empty(); };
+    world.Visit<PhysicsComponent>(
+        [&]( Entity ent, PhysicsComponent& physics )
+        {
+            if ( std::ranges::none_of( physics.m_desc.objects, followsBone ) )
+                FollowEntity( ent, physics );
+        } );
 }
 
 void PhysicsSystem::Update( float deltaTime )
@@ -84,7 +100,7 @@ void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
         {
             physics.ReleaseBodies();
             for ( PhysicsObjectState& state : physics.m_states )
-                state.is_sleeping = false;
+                state = { state.position, state.orientation }; // it wakes
         }
         physics.CreateBodies( m_scene.GetPxScene(), ent, carrier, place,
             GetWorld().GetComponent<const SkeletonComponent>( ent ) );

@@ -97,6 +97,61 @@ void LuaStateMachine::Deactivate()
     }
 }
 
+LuaState* LuaStateMachine::FindEntered( const Progress& progress ) const
+{
+    State* const executing = progress.toExecute.GetState( *this );
+    return dynamic_cast<LuaState*>( executing ? executing : progress.toExit.GetState( *this ) );
+}
+
+LuaStateMachine::Progress LuaStateMachine::GetProgress() const
+{
+    const State* const current = GetState( m_currentState );
+    Progress progress{ m_currentState, current ? current->status : State::RUNNING, m_stateToEnter,
+        m_stateToExecute, m_stateToExit, {}, false, {} };
+    if ( const LuaState* const entered = FindEntered( progress ) )
+    {
+        progress.duration = entered->m_duration;
+        progress.hasDurationLimit = entered->m_hasDurationLimit;
+        progress.interval = entered->m_interval;
+    }
+    return progress;
+}
+
+void LuaStateMachine::Resume( const Progress& progress )
+{
+    if ( progress.current != INVALID_STATE_ID && !GetState( progress.current ) )
+        return;
+    if ( const LuaState* const entered = FindEntered( progress ) )
+    {
+        SetCurrentState( entered->id );
+        Update( 0 );
+    }
+    if ( LuaState* const entered = FindEntered( progress ) ) // the entry may have deleted it
+    {
+        entered->m_duration = progress.duration;
+        entered->m_hasDurationLimit = progress.hasDurationLimit;
+        entered->m_interval = progress.interval;
+    }
+    m_currentState = progress.current;
+    m_stateToEnter = progress.toEnter;
+    m_stateToExecute = progress.toExecute;
+    m_stateToExit = progress.toExit;
+    if ( State* const current = GetState( m_currentState ) )
+        current->status = progress.status;
+}
+
+void LuaStateMachine::Progress::Describe( TypeBuilder<Progress>& type )
+{
+    type.Field( "current_state", &Progress::current );
+    type.Field( "status", &Progress::status );
+    type.Field( "enter_state", &Progress::toEnter );
+    type.Field( "execute_state", &Progress::toExecute );
+    type.Field( "exit_state", &Progress::toExit );
+    type.Field( "duration", &Progress::duration );
+    type.Field( "has_duration_limit", &Progress::hasDurationLimit );
+    type.Field( "interval", &Progress::interval );
+}
+
 void LuaState::StateFunction::Describe( TypeBuilder<StateFunction>& type )
 {
     type.RestIsRunTime().Field( "callback_name", &StateFunction::callbackName );
@@ -120,6 +175,7 @@ void LuaStateMachine::Describe( TypeBuilder<LuaStateMachine>& type )
     type.Field( "hash", &LuaStateMachine::m_hash );
 }
 
-static const bool s_filed = FileTypes<LuaState::StateFunction, LuaState, LuaStateMachine>();
+static const bool s_filed =
+    FileTypes<LuaState::StateFunction, LuaState, LuaStateMachine::Progress, LuaStateMachine>();
 
 } // namespace Vorl

@@ -66,6 +66,8 @@ public:
     static void Describe( TypeBuilder<LuaState>& type );
 
 private:
+    friend class LuaStateMachine;
+
     bool Call( StateFunction& callback, Optional<float> seconds = {} );
 
     Timer m_duration;
@@ -83,6 +85,23 @@ private:
 class LuaStateMachine : public SelfAware<LuaStateMachine, StateMachine>
 {
 public:
+    /// How far a machine has come, by the hashes of its states' names.
+    struct Progress
+    {
+        std::uint32_t current = INVALID_STATE_ID;
+        int status = State::RUNNING; ///< of the current one
+        StateProxy toEnter;
+        StateProxy toExecute;
+        StateProxy toExit;
+
+        // Of the one that was entered last.
+        Timer duration;
+        bool hasDurationLimit = false;
+        Timer interval;
+
+        static void Describe( TypeBuilder<Progress>& type );
+    };
+
     LuaObject context;
 
     LuaStateMachine();
@@ -94,9 +113,18 @@ public:
     /// Asks the current state to leave.
     void Deactivate();
 
+    Progress GetProgress() const;
+
+    /// For a script that has run anew: enters at once the state that had been entered, and goes on from there.
+    /// Nothing happens when the current state is no longer among the script's.
+    void Resume( const Progress& progress );
+
     static void Describe( TypeBuilder<LuaStateMachine>& type );
 
 private:
+    /// The state that has been entered and not yet left, or null.
+    LuaState* FindEntered( const Progress& progress ) const;
+
     StringHash m_hash;
 };
 

@@ -5,11 +5,13 @@
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
+#include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/resource/ResourcePlugin.h>
 #include <vorl/script/LuaRegistry.h>
+#include <vorl/serialization/SerializationArchive.h>
 #include <vorl/state/GameplayStateMachine.h>
 #include <vorl/world/FileComponents.h>
 #include <vorl/world/World.h>
@@ -129,6 +131,31 @@ void StateMachineSystem::Update( float deltaTime )
             if ( auto* const owned = dynamic_cast<GameplayStateMachine*>( component->machine.get() ) )
                 owned->SetOwner( ent, &world );
             component->machine->Update( deltaTime );
+        }
+}
+
+using ProgressByEntity = FlatMap<Entity, LuaStateMachine::Progress>;
+
+void StateMachineSystem::Save( SerializationArchive& archive )
+{
+    ProgressByEntity machines;
+    for ( const auto& [ent, run] : m_runs )
+        if ( IsCurrent( ent, *run ) )
+            machines[ent] = run->machine.GetProgress();
+    archive.Serialize( "machines", machines );
+}
+
+void StateMachineSystem::Load( SerializationArchive& archive )
+{
+    m_runs.clear();
+    ProgressByEntity machines;
+    archive.Serialize( "machines", machines );
+    for ( const auto& [ent, progress] : machines )
+        if ( const auto* const component = GetWorld().GetComponent<const StateMachineComponent>( ent );
+             component && !component->script.IsEmpty() && m_scripts.Get( component->script ) )
+        {
+            Start( ent, m_scripts.Get( component->script ) );
+            m_runs[ent]->machine.Resume( progress );
         }
 }
 

@@ -46,6 +46,10 @@ class StateMachineSystem final : public SelfAware<StateMachineSystem, System>
 public:
     void Update( float deltaTime ) override;
 
+    /// How far the scripts' machines have come. Loaded ones run before the first frame, and so hear its events.
+    void Save( SerializationArchive& archive ) override;
+    void Load( SerializationArchive& archive ) override;
+
 private:
     struct Run
     {

@@ -15,6 +15,16 @@ void ActionMapperStack::AddMapper( UtfStringView name, SharedPtr<ActionMapper> m
             { std::move( mapper ), name, layer } );
 }
 
+void ActionMapperStack::CatchUp( ActionMapper& mapper )
+{
+    for ( const auto& [input, value] : std::exchange( m_leftOver, {} ) )
+        if ( mapper.Offer( input, value ) )
+            m_consumed.push_back( input );
+        else
+            m_leftOver.emplace_back( input, value );
+    mapper.ComputeValues( 0, m_valueHook );
+}
+
 void ActionMapperStack::RemoveMapper( StringHash name )
 {
     const auto entry = std::ranges::find( m_entries, name, &Entry::name );
@@ -57,17 +67,21 @@ void ActionMapperStack::VisitFromTop( Function function )
 
 void ActionMapperStack::Pass( InputSource input, std::optional<float> value )
 {
+    bool isOffered = value.has_value();
+    const float amount = value.value_or( 0 );
     VisitFromTop(
         [&]( ActionMapper& mapper )
         {
-            if ( !value )
+            if ( !isOffered )
                 mapper.Release( input );
-            else if ( mapper.Offer( input, *value ) )
+            else if ( mapper.Offer( input, amount ) )
             {
                 m_consumed.push_back( input );
-                value.reset();
+                isOffered = false;
             }
         } );
+    if ( isOffered )
+        m_leftOver.emplace_back( input, amount );
 }
 
 void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
@@ -76,6 +90,7 @@ void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
     for ( const Entry& entry : m_entries )
         m_visited.push_back( entry.mapper );
     m_consumed.clear();
+    m_leftOver.clear();
     VisitFromTop( []( ActionMapper& mapper ) { mapper.BeginFrame(); } );
 
     m_inputs.ProcessEvents( seconds );

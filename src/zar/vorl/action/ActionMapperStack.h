@@ -28,6 +28,10 @@ public:
     /// Lays a mapper on top of its layer.
     void AddMapper( UtfStringView name, SharedPtr<ActionMapper> mapper, int layer = ACTION_LAYER_GAME );
 
+    /// For a mapper that has come since the last update, and is read before the next: it gets what nobody has
+    /// consumed in that frame.
+    void CatchUp( ActionMapper& mapper );
+
     /// Takes the lowest of that name off, if there is one. It lets go of all that it holds.
     void RemoveMapper( StringHash name );
 
@@ -66,7 +70,8 @@ private:
     Vector<Entry> m_entries;                   ///< from the bottom up
     Vector<SharedPtr<ActionMapper>> m_visited; ///< those of the update under way; null for one that has gone
     ControllerInputs m_inputs;
-    Vector<InputSource> m_consumed; ///< in the last update
+    Vector<InputSource> m_consumed;                   ///< in the last update
+    Vector<std::pair<InputSource, float>> m_leftOver; ///< offered in it, and not consumed
     std::optional<Vector<ControllerId>> m_controllers;
     ActionMapper::ValueHook m_valueHook;
 };
