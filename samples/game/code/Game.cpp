@@ -3,6 +3,7 @@
 #include <samples/game/code/Systems.h>
 #include <samples/game/code/UserFiles.h>
 #include <vorl/action/ActionStacks.h>
+#include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/gui/GuiManager.h>
 #include <vorl/gui/item/GuiRootGroup.h>
@@ -62,6 +63,13 @@ void Game::MakeWorld()
         MakeUnique<Picture>( GetRenderBackend(), GetRenderWindow(), m_scene, m_options.drawsOnOwnThread );
 }
 
+void Game::EndWorld()
+{
+    m_picture.reset();
+    m_world.reset();
+    m_scene = nullptr;
+}
+
 // By now the shell has updated its modules: input, actions, sound, services and the interface.
 void Game::OnFrame( float seconds )
 {
@@ -84,9 +92,7 @@ void Game::OnFrame( float seconds )
 void Game::Shutdown()
 {
     // What uses the engine's modules goes before them.
-    m_picture.reset();
-    m_world.reset();
-    m_scene = nullptr;
+    EndWorld();
     WindowedApplication::Shutdown();
 }
 
@@ -125,7 +131,10 @@ void Game::LeaveMenu()
 
 void Game::Play()
 {
-    SpawnFromBlueprint( *m_world, "level", {} );
+    const SharedPtr<EntityBlueprint> level = GetBlueprint( "level" );
+    if ( !level )
+        return;
+    SpawnFromBlueprint( *m_world, level, {} );
     LeaveMenu();
 }
 
@@ -133,6 +142,11 @@ void Game::Resume()
 {
     if ( ReadUserFile( cSavedGame, [this]( SerializationArchive& file ) { return m_world->Load( file ); } ) )
         LeaveMenu();
+    else if ( m_world->GetEntityCount() > 0 ) // of a broken file
+    {
+        EndWorld();
+        MakeWorld();
+    }
 }
 
 bool Game::Save()

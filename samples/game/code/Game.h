@@ -31,7 +31,7 @@ public:
     explicit Game( GameOptions options );
     ~Game() override;
 
-    /// There from Work to Shutdown; empty until a game begins.
+    /// There from Work to Shutdown; empty until a game begins, and may be another after Resume.
     Vorl::World& GetWorld() { return *m_world; }
 
     // What the buttons of the menu do.
@@ -52,6 +52,7 @@ protected:
 private:
     void StartServices();
     void MakeWorld();
+    void EndWorld();
     void OpenMenu();
     void LeaveMenu();
 

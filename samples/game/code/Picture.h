@@ -14,6 +14,7 @@ class Picture
 public:
     Picture( Ogre::RenderBackend& backend, Ogre::DrawWindow& window,
         const Vorl::SharedPtr<Vorl::GraphicsScene>& scene, bool hasOwnThread );
+    ~Picture();
 
     /// After each update of the world.
     void Show( float seconds );

@@ -110,10 +110,18 @@ TEST_P( WholeGame, ShotsDissolveTheWreckAndLeaveHoles )
             game.Wait( 25 );
             const Entity wreck = game.FindNamed( "wreck" );
             ASSERT_EQ( game.FindAll( "smoke" ).size(), 1u );
-            const auto whole = GetValues( game.Watch(), "Paint", "Constants" );
+            const auto countAmounts = [&]
+            {
+                constexpr std::size_t cOffset = 13 * sizeof( float ); // of cDissolveAmount
+                std::set<std::vector<std::byte>> amounts;
+                for ( const auto& all : GetValues( game.Watch(), "Paint", "Constants" ) )
+                    amounts.emplace( all.begin() + cOffset, all.begin() + cOffset + sizeof( float ) );
+                return amounts.size();
+            };
+            EXPECT_TRUE( game.WaitUntil( [&] { return countAmounts() == 1; } ) ) << "all is whole";
             game.Press( XINPUT_GAMEPAD_A );
             game.Wait( Session::cFramesPerSecond );
-            EXPECT_GT( GetValues( game.Watch(), "Paint", "Constants" ).size(), whole.size() + 1 );
+            EXPECT_TRUE( game.WaitUntil( [&] { return countAmounts() > 2; }, 10 ) );
             game.Wait( Session::cFramesPerSecond );
             EXPECT_FALSE( game.GetWorld().IsAlive( wreck ) );
             EXPECT_EQ( game.FindAll( "smoke" ).size(), 1u ) << "that of the torch";

@@ -144,6 +144,7 @@ void WholeGame::Launch( UniquePtr<Yard::Game> game )
     XAudio2::GetHost().Reset( { XAudio2::Drive::Hand } );
     Pads::GetHost().Reset();
     Pads::GetHost().PlugXInput( 0 );
+    game->GetDesc().m_displaySize = { 320, 180 }; // the software GPU really clears and copies each pixel
 
     EXPECT_EQ( RunApplication( std::move( game ), {} ), exitCode );
 

@@ -13,7 +13,10 @@ function Walk()
 end
 
 function Watch()
-    machine:ChangeState( database:GetFloatOrDefault( "speed", 0 ) > 0.1 and "walking" or "standing" )
+    local wanted = database:GetFloatOrDefault( "speed", 0 ) > 0.1 and "walking" or "standing"
+    if wanted ~= machine:GetCurrentState() then -- or it would be left and entered again
+        machine:ChangeState( wanted )
+    end
 end
 
 function AnimationMarkerReached()
