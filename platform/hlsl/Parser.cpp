@@ -153,6 +153,20 @@ private:
     std::set<std::string> m_includedOnce; ///< the texts, as a file may go by several names
 };
 
+/// The preprocessor makes static objects when it first runs. The thread sanitizer cannot see the library's guards of
+/// those, so that first run is part of the start, which all threads wait for.
+bool Initialise()
+{
+    glslang::InitializeProcess();
+    glslang::TShader shader( EShLangVertex );
+    const char* const text = "a b";
+    shader.setStrings( &text, 1 );
+    glslang::TShader::ForbidIncluder includer;
+    std::string result;
+    return shader.preprocess(
+        GetDefaultResources(), cVersion, ENoProfile, false, false, cOptions, &result, includer );
+}
+
 /// The reader, set up for one pass over a source.
 class Pass : public glslang::TShader
 {
@@ -160,7 +174,7 @@ public:
     /// Null when the source is not fit to be read.
     static std::unique_ptr<Pass> Begin( const Source& source, std::string& errors )
     {
-        [[maybe_unused]] static const bool s_initialised = glslang::InitializeProcess();
+        [[maybe_unused]] static const bool s_initialised = Initialise();
         const auto stage = std::ranges::find_if(
             cStages, [&]( const auto& row ) { return source.target.starts_with( row.first ); } );
         if ( stage == std::end( cStages ) )

@@ -30,7 +30,13 @@ T Exchange( T Host::*member, T value )
 
 HCURSOR LoadCursorW( CursorName name )
 {
-    return Keep( { name } );
+    // The system has one of each.
+    static std::map<CursorName, HCURSOR> s_loaded;
+    const std::lock_guard lock( GetHost().mutex );
+    HCURSOR& cursor = s_loaded[name];
+    if ( !cursor )
+        cursor = Keep( { name } );
+    return cursor;
 }
 
 HCURSOR LoadCursorFromFileA( const char* path )
