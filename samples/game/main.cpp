@@ -25,7 +25,8 @@ private:
     void Work() override
     {
         Game::Work();
-        Play();
+        if ( !Play() )
+            RequestExit( EXIT_FAILURE );
     }
 
     void OnFrame( float seconds ) override
@@ -43,8 +44,10 @@ private:
 int main( int count, char** arguments )
 {
     const UtfString renderSystem = count > 1 ? arguments[1] : "dx11";
-    const float seconds = count > 2 ? std::strtof( arguments[2], nullptr ) : 3;
-    if ( count > 3 || ( renderSystem != "dx11" && renderSystem != "dx12" ) || !( seconds > 0 ) )
+    char* rest = nullptr;
+    const float seconds = count > 2 ? std::strtof( arguments[2], &rest ) : 3;
+    if ( count > 3 || ( renderSystem != "dx11" && renderSystem != "dx12" ) || !( seconds > 0 ) ||
+         ( rest && *rest ) )
     {
         std::cerr << "Usage: game [dx11|dx12] [SECONDS]\n";
         return EXIT_FAILURE;

@@ -129,24 +129,29 @@ void Game::LeaveMenu()
         GetUserServices().GetService<GameStreaming>().StartSession( *m_options.chat );
 }
 
-void Game::Play()
+bool Game::Play()
 {
     const SharedPtr<EntityBlueprint> level = GetBlueprint( "level" );
     if ( !level )
-        return;
+        return false;
     SpawnFromBlueprint( *m_world, level, {} );
     LeaveMenu();
+    return true;
 }
 
-void Game::Resume()
+bool Game::Resume()
 {
     if ( ReadUserFile( cSavedGame, [this]( SerializationArchive& file ) { return m_world->Load( file ); } ) )
+    {
         LeaveMenu();
-    else if ( m_world->GetEntityCount() > 0 ) // of a broken file
+        return true;
+    }
+    if ( m_world->GetEntityCount() > 0 ) // of a broken file
     {
         EndWorld();
         MakeWorld();
     }
+    return false;
 }
 
 bool Game::Save()

@@ -6,11 +6,6 @@
 #include <vorl/window/WindowedApplication.h>
 #include <vorl/world/World.h>
 
-namespace Vorl
-{
-class GuiRootGroup;
-}
-
 namespace Yard
 {
 
@@ -34,9 +29,9 @@ public:
     /// There from Work to Shutdown; empty until a game begins, and may be another after Resume.
     Vorl::World& GetWorld() { return *m_world; }
 
-    // What the buttons of the menu do.
-    void Play();
-    void Resume();
+    // What the buttons of the menu do. False when no game begins; the menu stays then.
+    bool Play();
+    bool Resume();
     void ChangeLanguage();
     void SignIn();
 

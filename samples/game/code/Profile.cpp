@@ -3,6 +3,8 @@
 #include <samples/game/code/UserFiles.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 using namespace Vorl;
 
@@ -31,10 +33,14 @@ Profile::Profile( const UtfString& playerName )
     Vector<Entity> entities;
     m_store.CollectLiveEntities( entities );
     m_player = entities.empty() ? m_store.CreateEntity() : entities.front();
-    if ( const Preferences* const saved = m_store.GetComponent<Preferences>( m_player ) )
+    const Preferences* const saved = m_store.GetComponent<Preferences>( m_player );
+    if ( !saved )
+        m_store.CreateComponent<Preferences>( m_player );
+    else if ( UtfString title;
+              Dictionary::Instance()->FindTranslation( "title", title, saved->language.View() ) )
         g_languages.SetValue( saved->language );
     else
-        m_store.CreateComponent<Preferences>( m_player );
+        Assert( Message( "The profile asks for a language that the game does not have: ", saved->language ) );
 }
 
 bool Profile::Save()

@@ -189,6 +189,39 @@ TEST_P( WholeGame, AFullDiskLeavesTheProfileAndTheSavedGameWhole )
         } );
 }
 
+TEST_P( WholeGame, AProfileWithAnUnknownLanguageIsReported )
+{
+    Play(
+        [&]( Session& game )
+        {
+            g_languages.SetValue( "latin" );
+            Yard::Profile( "Player" ).Save();
+            g_languages.SetValue( "german" );
+            game.SignIn();
+            EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "latin" ) ) );
+            EXPECT_EQ( g_languages.Get(), "german" );
+        } );
+}
+
+TEST_P( WholeGame, ItGoesOnWhenATorchIsTurnedByNoNumber )
+{
+    Play(
+        []( Session& game )
+        {
+            game.Play();
+            ASSERT_TRUE( game.IsDrawn( "PaintSpark" ) );
+            for ( const float turn : { NAN, 1e30f } )
+            {
+                Math::Transform place;
+                place.orientation.y = turn;
+                game.GetWorld().SetWorldTransform( game.FindNamed( "torch" ), place );
+                game.Wait( 10 );
+            }
+            EXPECT_TRUE( game.WalkTo( -3, 1 ) );
+        } );
+    EXPECT_THAT( reports.TakeAssertions(), Each( HasSubstr( "m_orient.Norm()" ) ) );
+}
+
 TEST_P( WholeGame, WithoutItsDataItSaysSoAndFails )
 {
     std::filesystem::remove_all( data );

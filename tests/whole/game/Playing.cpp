@@ -94,6 +94,15 @@ TEST_P( WholeGame, ThePlayerWalksThroughItsOwnGateAndNotThroughTheOther )
             Session::GetPad().state.sticks[0].x = 32767;
             game.Wait( 25 );
             EXPECT_EQ( getAnimation(), "walking" );
+            const auto getNod = [&]
+            {
+                const auto& bones = *world.GetComponent<const SkeletonComponent>( player );
+                return bones.GetPose( SkeletonComponent::POSE_MODEL )[bones.GetSkeletonPoseCount() - 1]
+                    .orientation.w;
+            };
+            const float nod = getNod();
+            game.Wait( 5 );
+            EXPECT_GT( std::abs( getNod() - nod ), 0.001f );
             const GuiItem* const tag =
                 world.FindSystem<GuiSystem>()->FindScreen( player )->FindChild( "text" );
             EXPECT_THAT( dynamic_cast<const GuiTextLine&>( *tag ).GetShownText().c_str(),
@@ -131,6 +140,7 @@ TEST_P( WholeGame, ShotsDissolveTheWreckAndLeaveHoles )
             ASSERT_EQ( holes.size(), 1u );
             const Math::Vector3 place = game.GetPosition( holes[0] );
             EXPECT_NEAR( place.y, 0.2f * std::sin( place.x ) * std::cos( place.z ), 0.1f );
+            EXPECT_TRUE( game.IsDrawn( "PlaceDecal" ) );
             game.Press( XINPUT_GAMEPAD_A );
             EXPECT_TRUE( game.WaitUntil( [&] { return !game.GetWorld().IsAlive( holes[0] ); } ) );
             EXPECT_EQ( game.FindAll( "hole" ).size(), 1u );
@@ -151,11 +161,22 @@ TEST_P( WholeGame, TheTorchIsSeenAndHeardFromWhereItStandsAndTheFilmPlays )
             EXPECT_GT( leftBehind, 1.5f * rightBehind );
             EXPECT_GT( leftBehind, right );
 
-            const std::vector<Gpu::Work> work = game.Watch();
             for ( const char* program : { "PlaceSkinned", "PaintDepth", "PaintSpark" } )
-                EXPECT_TRUE(
-                    std::ranges::any_of( work, [&]( auto& draw ) { return Uses( draw, program ); } ) )
-                    << program;
+                EXPECT_TRUE( game.IsDrawn( program ) ) << program;
+
+            constexpr std::size_t cRange = 14, cPlace = 16, cRed = 20; // of the torch, among the constants
+            std::set<float> reds;
+            EXPECT_TRUE( game.WaitUntil(
+                [&]
+                {
+                    for ( const Gpu::Work& draw : game.Watch() )
+                        if ( Uses( draw, "Paint" ) )
+                            if ( const auto values = draw.Get( "Constants", Gpu::Stage::Pixel ).As<float>();
+                                 values[cRange] == 4 && values[cPlace] == -4 )
+                                reds.insert( values[cRed] );
+                    return reds.size() > 3;
+                } ) )
+                << "its light flickers";
 
             std::set<std::vector<std::byte>> pictures;
             EXPECT_TRUE( game.WaitUntil(

@@ -119,6 +119,12 @@ std::vector<Gpu::Work> Session::Watch()
     return work;
 }
 
+bool Session::IsDrawn( const char* program )
+{
+    const auto uses = [&]( const Gpu::Work& draw ) { return Uses( draw, program ); };
+    return WaitUntil( [&] { return std::ranges::any_of( Watch(), uses ); } );
+}
+
 bool Uses( const Gpu::Work& draw, std::string_view entryPoint )
 {
     return std::ranges::any_of(

@@ -47,6 +47,9 @@ public:
     /// What the card is given for a frame or two.
     std::vector<Gpu::Work> Watch();
 
+    /// Whether a draw with that entry point comes soon.
+    bool IsDrawn( const char* program );
+
     static Pads::XInputPad& GetPad() { return *Pads::GetHost().slots[0]; }
 
 private:

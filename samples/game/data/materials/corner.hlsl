@@ -5,4 +5,5 @@ struct Corner
     float3 normal : NORMAL;
     float2 uv : TEXCOORD0;
     float4 inShadow : TEXCOORD1;
+    float3 inWorld : TEXCOORD2;
 };

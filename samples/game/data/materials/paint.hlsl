@@ -7,6 +7,9 @@ cbuffer Constants : register( b0 )
     float4 sunColour;
     float cAlpha;          // decals fade by it
     float cDissolveAmount; // from 0, which is whole, to 1
+    float torchRange;      // 0 while none is near
+    float4 torchPlace;
+    float4 torchColour;
 };
 
 Texture2D map : register( t0 ); // the shadow, or the film
@@ -18,7 +21,8 @@ float4 Paint( Corner corner ) : SV_Target
     const float3 inShadow = corner.inShadow.xyz / corner.inShadow.w;
     const float isLit = step( inShadow.z - 0.002, map.Sample( mapSampler, inShadow.xy ).r );
     const float facing = saturate( -dot( normalize( corner.normal ), sunDirection.xyz ) );
-    return float4( colour.rgb * ( 0.3 + sunColour.rgb * facing * isLit ), cAlpha );
+    const float glow = saturate( 1 - distance( corner.inWorld, torchPlace.xyz ) / max( torchRange, 0.001 ) );
+    return float4( colour.rgb * ( 0.3 + sunColour.rgb * facing * isLit + torchColour.rgb * glow ), cAlpha );
 }
 
 float4 PaintDepth( Corner corner ) : SV_Target

@@ -16,12 +16,19 @@ Corner MakeCorner( float3x4 toWorld, float3 place, float3 normal, float2 uv )
     corner.normal = mul( toWorld, float4( normal, 0 ) );
     corner.uv = uv;
     corner.inShadow = mul( toShadow, inWorld );
+    corner.inWorld = inWorld.xyz;
     return corner;
 }
 
 Corner Place( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0 )
 {
     return MakeCorner( (float3x4)world, place, normal, uv );
+}
+
+// The scale of a decal is its size in metres, so the crate, 100 units each way, is first made a plate of one unit.
+Corner PlaceDecal( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0 )
+{
+    return Place( place * float3( 0.01, 0.001, 0.01 ), normal, uv );
 }
 
 Corner PlaceSkinned( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0,

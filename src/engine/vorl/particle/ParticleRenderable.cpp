@@ -82,10 +82,15 @@ void ParticleRenderable::SetTransform( const Math::Transform& transform )
 {
     if ( !m_system || m_isStopRequested )
         return;
+    const Ogre::Vector3 position = ParticleCore::toOgre( transform.position );
+    const Ogre::Quaternion orientation = ParticleCore::toOgre( transform.orientation );
+    // A node ends the program over what is no number. The effect stays where it was.
+    if ( !std::isfinite( position.squaredLength() ) || !std::isnormal( orientation.Norm() ) )
+        return;
     m_position = transform.position;
     m_scale = transform.scale;
-    m_system->getParentNode()->setPosition( ParticleCore::toOgre( transform.position ) );
-    m_system->getParentNode()->setOrientation( ParticleCore::toOgre( transform.orientation ) );
+    m_system->getParentNode()->setPosition( position );
+    m_system->getParentNode()->setOrientation( orientation );
 }
 
 void ParticleRenderable::ApplyParameters()
