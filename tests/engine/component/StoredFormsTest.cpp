@@ -79,7 +79,8 @@ TEST_F( StoredFormsTest, NumbersThatAreStoredAsWords )
 
 TEST_F( StoredFormsTest, HashesFollowTheNames )
 {
-    auto id = FromText<IdComponent>( "name door\ngroup hall" );
+    auto id = FromText<IdComponent>( "name door\ngroup hall\ngruop yard" );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( testing::HasSubstr( "`gruop` means nothing" ) ) );
     EXPECT_EQ( id.GetNameHash(), StringHash( "door" ) );
     EXPECT_EQ( id.GetGroupHash(), StringHash( "hall" ) );
     id.SetName( "gate" );

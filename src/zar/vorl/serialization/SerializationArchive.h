@@ -87,6 +87,9 @@ public:
     /// The fields of an object and of its bases, as part of the value that is being written or read.
     void SerializeFields( const Type& type, void* object );
 
+    /// While reading a text: logs what the open value holds beyond the fields of the type, each text once.
+    virtual void LogUnknown( const Type& ) {}
+
     /// Bytes as one block.
     virtual bool SerializeBytes( const char* name, Vector<std::uint8_t>& bytes ) = 0;
 
@@ -144,9 +147,6 @@ protected:
 
     /// While reading: fails unless an element of the type follows, as far as the form tells.
     virtual void ExpectElement( const Type& type ) = 0;
-
-    /// While reading a text: logs what the open value holds beyond the fields of the type, each text once.
-    virtual void LogUnknown( const Type& ) {}
 
     /// The names of the open values, as a person finds them.
     virtual UtfString GetPlace() const = 0;
