@@ -14,7 +14,6 @@ namespace Pads
 
 using HRESULT = std::int32_t; ///< negative for a failure
 
-inline constexpr HRESULT DIERR_GENERIC = HRESULT( 0x80004005 );
 inline constexpr HRESULT DIERR_NOTACQUIRED = HRESULT( 0x8007000C );
 inline constexpr HRESULT DIERR_INPUTLOST = HRESULT( 0x8007001E );
 inline constexpr HRESULT DIERR_INVALIDPARAM = HRESULT( 0x80070057 );

@@ -84,8 +84,6 @@ public:
 
     PxActorKind getKind() const { return m_kind; }
 
-    std::span<const PxShape> getShapes() const { return m_shapes; }
-
     PxBounds3 getWorldBounds( float inflation = 1.01f ) const;
 
     const PxTransform& getGlobalPose() const { return m_pose; }

@@ -66,8 +66,6 @@ public:
 
     int getStride() const { return m_isLoaded ? m_stride : 0; }
 
-    double getFps() const { return m_isLoaded ? m_fps : 0; }
-
     double getDuration() const { return m_isLoaded ? m_duration : 0; }
 
     void play();

@@ -73,11 +73,6 @@ bool DestroyWindow( HWND window )
     return host.windows.erase( window ) != 0;
 }
 
-bool SetWindowTextW( HWND window, const char16_t* title )
-{
-    return WithWindow( window, [title]( Host::Window& state ) { state.title = title; } );
-}
-
 bool ShowWindow( HWND window, ShowCommand command )
 {
     const bool minimize = command == SW_FORCEMINIMIZE;

@@ -78,7 +78,6 @@ HWND CreateWindowExW( unsigned exStyle, WNDPROC procedure, const char16_t* title
     int y, int width, int height );
 bool DestroyWindow( HWND window );
 
-bool SetWindowTextW( HWND window, const char16_t* title );
 bool ShowWindow( HWND window, ShowCommand command );
 bool IsIconic( HWND window );
 HWND SetFocus( HWND window );

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include <platform/d3d12/D3D12.h>
+#include <vorl/memory/RoundUp.h>
 
 /// The long forms in which Direct3D asks for memory.
 namespace Ogre
@@ -11,8 +12,7 @@ namespace Ogre
 /// To the 256 bytes at which constants and acceleration structures begin.
 constexpr UINT64 roundUpBufferSize( UINT64 size )
 {
-    constexpr UINT64 cAlignment = D3D12_CONSTANT_BUFFER_DATA_PLACEMENT_ALIGNMENT;
-    return ( size + cAlignment - 1 ) / cAlignment * cAlignment;
+    return Vorl::RoundUp( size, D3D12_CONSTANT_BUFFER_DATA_PLACEMENT_ALIGNMENT );
 }
 
 D3D12_RESOURCE_DESC describeBuffer( UINT64 size, D3D12_RESOURCE_FLAGS flags = D3D12_RESOURCE_FLAG_NONE );

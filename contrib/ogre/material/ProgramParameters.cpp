@@ -75,11 +75,6 @@ bool ProgramParameters::SetNamedAutoConstant(
     return constant;
 }
 
-void ProgramParameters::SetConstant( const ShaderConstant& constant, std::span<const double> values )
-{
-    SetNamed( constant.name.GetStringHash(), values );
-}
-
 void ProgramParameters::SetMatrix( const ShaderConstant& constant, const Math::Matrix4& matrix )
 {
     ConstantWriter( m_buffer.data(), constant ).WriteMatrix( matrix );

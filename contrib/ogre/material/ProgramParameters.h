@@ -48,7 +48,6 @@ public:
     bool SetNamedAutoConstant( StringHash name, const AutoConstant& automatic, AutoArgument argument = {} );
 
     // The same for a constant of the layout.
-    void SetConstant( const ShaderConstant& constant, std::span<const double> values );
     void SetMatrix( const ShaderConstant& constant, const Math::Matrix4& matrix );
     void SetAutoConstant(
         const ShaderConstant& constant, const AutoConstant& automatic, AutoArgument argument );
@@ -62,8 +61,6 @@ public:
 
     /// One whose name is in use already is passed over.
     void AddSharedParameters( const SharedPtr<const SharedParameters>& set );
-
-    const Vector<SharedPtr<const SharedParameters>>& GetSharedParameters() const { return m_sharedSets; }
 
     const InstancedConstant& GetInstancedConstant() const { return m_instanced; }
 

@@ -60,8 +60,6 @@ TextureDrawTarget::TextureDrawTarget( Texture& texture, std::uint32_t layer, std
     : DrawTarget( Type::Texture,
           "rtt/" + std::to_string( layer ) + '/' + std::to_string( level ) + '/' + texture.getName() )
     , m_texture( texture )
-    , m_layer( layer )
-    , m_level( level )
 {
     const Vorl::TextureLayout& layout = static_cast<BackendTexture&>( texture ).GetLayout();
     const Vorl::TextureLevelSize size = layout.GetLevel( level );

@@ -158,21 +158,14 @@ public:
 
     Texture& getTexture() const { return m_texture; }
 
-    /// The face of a cube, or the slice of an array or a volume.
-    std::uint32_t getLayer() const { return m_layer; }
-
-    std::uint32_t getLevel() const { return m_level; }
-
 protected:
-    /// The texture is a BackendTexture.
+    /// The texture is a BackendTexture; a layer is the face of a cube, or the slice of an array or a volume.
     TextureDrawTarget( Texture& texture, std::uint32_t layer, std::uint32_t level );
 
 private:
     friend class MultiDrawTarget;
 
     Texture& m_texture;
-    const std::uint32_t m_layer;
-    const std::uint32_t m_level;
     std::vector<MultiDrawTarget*> m_boundTo; ///< once for each attachment
 };
 

@@ -135,11 +135,6 @@ DrawWindow* RenderBackend::createRenderWindow(
     return m_windows.emplace_back( createWindow( desc ) ).get();
 }
 
-void RenderBackend::destroyRenderWindow( DrawWindow* window )
-{
-    std::erase_if( m_windows, [&]( const auto& owned ) { return owned.get() == window; } );
-}
-
 MultiDrawTarget* RenderBackend::createMultiRenderTarget( const String& name )
 {
     const auto [place, isNew] = m_multiRenderTargetMap.try_emplace( name, name, m_traits.targetsTakeBuffers );

@@ -70,7 +70,6 @@ public:
     /// On the window that the option "window_hwnd" names.
     DrawWindow* createRenderWindow(
         const String& name, std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless );
-    void destroyRenderWindow( DrawWindow* window );
 
     /// A name that is taken, or not known, aborts.
     MultiDrawTarget* createMultiRenderTarget( const String& name );

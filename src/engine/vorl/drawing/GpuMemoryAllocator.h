@@ -6,6 +6,7 @@
 
 #include <contrib/ogre/render/RenderBuffers.h>
 #include <vorl/base/Vector.h>
+#include <vorl/memory/RoundUp.h>
 #include <vorl/memory/UniquePtr.h>
 
 namespace Vorl
@@ -54,7 +55,7 @@ public:
 
     static constexpr std::size_t RoundUp( std::size_t size, std::size_t step = cAlignment )
     {
-        return ( size + step - 1 ) / step * step;
+        return Vorl::RoundUp( size, step );
     }
 
     /// The piece begins at a whole element; at a multiple of 256 if that holds whole ones. What is to be written while

@@ -109,9 +109,6 @@ public:
     std::uint32_t GetPageVersion( int page, int componentId ) const;
     std::uint32_t GetColumnVersion( int componentId ) const;
 
-    /// For those who keep addresses of components, as long as they do.
-    MutualAccessDetector& GetAccessDetector() { return m_accessDetector; }
-
     // For the stores, which keep track of who has which slot.
 
     /// Gives an entity the next slot. Its components are not constructed.

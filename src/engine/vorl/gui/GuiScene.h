@@ -72,8 +72,6 @@ public:
     void SetPointer( Math::Vector2 point ) { m_pointer = point; }
 
     /// The item whose tooltip opens after a moment; null for none.
-    GuiItem* GetSelectedItem() const { return m_tooltips.GetItem(); }
-
     void SetSelectedItem( GuiItem* item ) { m_tooltips.SetItem( item ); }
 
     /// The screen of that tooltip, or null.

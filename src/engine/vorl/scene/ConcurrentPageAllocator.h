@@ -5,6 +5,8 @@
 #include <mutex>
 #include <span>
 
+#include <vorl/memory/RoundUp.h>
+
 namespace Vorl
 {
 
@@ -25,10 +27,7 @@ public:
     ConcurrentPageAllocator& operator=( const ConcurrentPageAllocator& ) = delete;
 
     /// What a request takes, so that the next one is aligned.
-    static constexpr std::size_t RoundUp( std::size_t size )
-    {
-        return ( size + cAlignment - 1 ) & ~( cAlignment - 1 );
-    }
+    static constexpr std::size_t RoundUp( std::size_t size ) { return Vorl::RoundUp( size, cAlignment ); }
 
     /// Never null: what is larger than a page gets one of its own.
     void* Allocate( std::size_t size );

@@ -43,11 +43,4 @@ void RenderableFrameNodeMemory::FindGroups()
         m_groups[type] = std::ranges::equal_range( nodes, RenderableType( type ), {}, &FrameNode::type );
 }
 
-const FrameNode* RenderableFrameNodeMemory::FindNode(
-    RenderableType type, const SynchronizableRenderable* renderable ) const
-{
-    const auto found = std::ranges::lower_bound( m_groups[type], renderable, {}, &FrameNode::m_renderable );
-    return found != m_groups[type].end() && found->m_renderable == renderable ? &*found : nullptr;
-}
-
 } // namespace Vorl

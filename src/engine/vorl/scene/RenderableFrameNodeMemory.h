@@ -70,9 +70,6 @@ public:
 
     std::span<const FrameNode> GetFrameNodes() const { return { m_nodes.data(), m_nodes.size() }; }
 
-    /// Null when it has none.
-    const FrameNode* FindNode( RenderableType type, const SynchronizableRenderable* renderable ) const;
-
     ConcurrentPageAllocator& GetArena() { return m_arena; }
 
 private:

@@ -40,8 +40,6 @@ public:
         return ( m_words[position / 64] & bit ) != 0;
     }
 
-    constexpr ComponentMask& SetAll() { return *this = ~ComponentMask(); }
-
     constexpr bool IsAll() const { return *this == ~ComponentMask(); }
 
     constexpr bool IsEmpty() const { return *this == ComponentMask(); }

@@ -41,8 +41,6 @@ public:
 
     bool Owns( Block block ) const override { return m_allocator.Owns( block.pointer ); }
 
-    Wrapped& GetWrapped() { return m_allocator; }
-
 private:
     Wrapped m_allocator;
 };

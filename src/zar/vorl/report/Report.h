@@ -75,9 +75,6 @@ using ReportListener = void ( * )( const Report& report, void* context );
 void AddReportListener( ReportListener listener, void* context );
 void RemoveReportListener( ReportListener listener, void* context );
 
-/// The code of the exception that ends an aborted run.
-inline constexpr unsigned cAbortExceptionCode = 0xC0000025;
-
 /// What happens after an abort has been reported: by default the process ends as crashed, with the crash
 /// handler's report where one is installed. The handler must not return; a test's handler throws.
 using FatalHandler = void ( * )( const char* message );

@@ -27,8 +27,6 @@ public:
     void SetBuilder(
         UniquePtr<CustomRenderableGeometryGenerator> builder, SyncType syncType = SYNC_EVERY_FRAME );
 
-    const CustomRenderableGeometryGenerator* GetBuilder() const { return m_builder.get(); }
-
     SyncType GetSyncType() const { return m_syncType; }
 
     void SetData( UniquePtr<CustomRenderableData> data );

@@ -25,9 +25,6 @@ public:
 
     void Update( float seconds );
 
-    /// Null when none has the focus.
-    GuiRootGroup* GetFocusedScreen() const { return m_focused; }
-
     /// Whether keys or a pad have been used since the pointer last moved.
     bool KeepsSelection() const;
 

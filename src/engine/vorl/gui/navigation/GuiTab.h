@@ -24,8 +24,6 @@ class GuiTab final : public GuiWidget
 public:
     GuiTab( const SharedPtr<const GuiTabDef>& def, GuiGroup& item, GuiNavMachine& machine );
 
-    GuiNavMachine& GetHeaderMachine() { return m_headerNavMachine; }
-
     /// Null where there is no such page.
     GuiNavMachine* GetPageMachine( UtfStringView id ) const;
 

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include <vorl/memory/RoundUp.h>
+
 namespace Vorl
 {
 
@@ -23,7 +25,7 @@ struct AudioFormat
     std::int64_t RoundUpToFrames( std::int64_t bytes ) const
     {
         const std::int64_t frame = GetAlignment();
-        return frame ? ( bytes + frame - 1 ) / frame * frame : 0;
+        return frame ? RoundUp( bytes, frame ) : 0;
     }
 
     std::int64_t GetSizeForMilliseconds( std::uint32_t milliseconds ) const
