@@ -111,7 +111,7 @@ public:
     {
         static_assert( std::is_trivially_copyable_v<Command> && alignof( Command ) <= alignof( Word ) );
         constexpr Word cKind = Commands::Any( Command{} ).index();
-        if ( m_used + cWords < Command >> m_words.size() )
+        if ( m_words.size() < m_used + cWords<Command> )
             m_words.resize( 2 * m_used + cWords<Command> );
         m_words[m_used] = cKind;
         std::memcpy( m_words.data() + m_used + 1, &command, sizeof( Command ) );
