@@ -201,7 +201,8 @@ PxController* PxController::create( PxScene& scene, const PxControllerDesc& desc
         .shapes = { shape },
         .material = desc.material,
         .contacts = desc.contacts,
-        .userData = desc.userData } );
+        .userData = desc.userData,
+        .name = desc.name } );
     return actor ? new PxController( desc, *actor ) : nullptr;
 }
 
@@ -222,7 +223,6 @@ void PxController::setPosition( const PxVec3& position )
 {
     if ( !position.isFinite() )
         return;
-    m_desc.position = position;
     m_groundHeight = -PxMaxExtent;
     m_actor->setGlobalPose( StandAt( m_desc.geometry, position ) );
 }
@@ -235,7 +235,7 @@ PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const
     Obstacles obstacles;
     obstacles.self = m_actor;
     obstacles.caller = filter.callback;
-    Walk walk{ m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, m_desc.position };
+    Walk walk{ m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, getPosition() };
     {
         const PxSceneReadLock lock( *walk.scene );
         const PxVec3 side = Flatten( displacement );
@@ -268,7 +268,6 @@ PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const
         if ( !hasClimbed )
             walk.Sink( fall, m_desc.slidesDown );
     }
-    m_desc.position = walk.position;
     m_groundHeight = walk.groundHeight;
     m_actor->setKinematicTarget( StandAt( m_desc.geometry, walk.position ) );
     return walk.flags;

@@ -23,6 +23,7 @@ struct PxControllerDesc
     PxFilterData queryFilterData;
     PxContactFilter contacts;
     void* userData = nullptr;
+    std::uint64_t name = 0;
 
     bool isValid() const;
 };
@@ -65,7 +66,7 @@ public:
 
     PxRigidActor* getActor() const { return m_actor; }
 
-    const PxVec3& getPosition() const { return m_desc.position; }
+    const PxVec3& getPosition() const { return m_actor->getGlobalPose().p; }
 
     /// Puts it there without a way between.
     void setPosition( const PxVec3& position );

@@ -61,6 +61,7 @@ struct PxActorDesc
     bool isSleeping = false;
     float restSeconds = 0; ///< see `getRestSeconds`
     void* userData = nullptr;
+    std::uint64_t name = 0; ///< its own in the scene, by which a snapshot knows it; 0 for none
 
     /// Whether there are shapes, all of them convex if it is dynamic, and all numbers make sense.
     bool isValid() const;

@@ -75,6 +75,18 @@ void PxScene::setTimestamp( std::uint32_t steps )
     m_simulation->stepCount = steps;
 }
 
+std::vector<char> PxScene::takeSnapshot()
+{
+    const PxSceneWriteLock lock( *this );
+    return m_simulation->TakeSnapshot();
+}
+
+bool PxScene::restoreSnapshot( std::span<const char> snapshot )
+{
+    const PxSceneWriteLock lock( *this );
+    return m_simulation->Restore( snapshot );
+}
+
 void PxScene::raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,
     PxHitFlags flags, const PxQueryFilter& filter ) const
 {

@@ -45,6 +45,13 @@ public:
     std::uint32_t getTimestamp() const;
     void setTimestamp( std::uint32_t steps );
 
+    /// What descriptions do not tell of the actors that have names: contacts, sleep, and poses to the last digit.
+    std::vector<char> takeSnapshot();
+
+    /// Lets actors that were made anew go on exactly as those of the same names did; one that was made elsewhere
+    /// counts as moved there. False, and nothing changes, if the bytes are damaged.
+    bool restoreSnapshot( std::span<const char> snapshot );
+
     // Directions are of unit length. What is not finite or not valid meets nothing.
     void raycast( const PxVec3& origin, const PxVec3& direction, float distance, PxHitBuffer& hits,
         PxHitFlags flags = PxHitFlag::eDEFAULT, const PxQueryFilter& filter = {} ) const;

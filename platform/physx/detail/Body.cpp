@@ -8,8 +8,13 @@ namespace physx::detail
 namespace
 {
 
-/// What moves less, by mass, for two seconds may sleep.
+/// What moves less, by mass, for so long may sleep.
 constexpr float cDefaultSleepEnergy = 0.08f;
+constexpr float cSecondsToSleep = 2;
+
+/// The rest that is lost by a step with just too much energy; more costs more. A thrown body is slow for less
+/// than this at the top of its way.
+constexpr float cTwitchSeconds = 0.15f;
 
 /// Up to so many shapes of one body are searched without a tree.
 constexpr std::size_t cFewShapes = 8;
@@ -27,6 +32,7 @@ std::unique_ptr<btCompoundShape> Join( std::span<const BodyShape> shapes, const 
 Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
     : btRigidBody( 0, nullptr, nullptr )
     , actor( &owner )
+    , name( desc.name )
     , contacts( desc.contacts )
     , m_linearRate( desc.linearDamping )
     , m_angularRate( desc.angularDamping )
@@ -81,6 +87,27 @@ void Body::Damp( float seconds )
 {
     setLinearVelocity( getLinearVelocity() * std::exp( -m_linearRate * seconds ) );
     setAngularVelocity( getAngularVelocity() * std::exp( -m_angularRate * seconds ) );
+}
+
+void Body::Halt()
+{
+    setLinearVelocity( { 0, 0, 0 } );
+    setAngularVelocity( { 0, 0, 0 } );
+}
+
+void Body::CountRest( float seconds )
+{
+    const auto getShare = []( const btVector3& velocity, float limit )
+    { return velocity.length2() / ( limit * limit ); };
+    const float energy = std::max( getShare( getLinearVelocity(), getLinearSleepingThreshold() ),
+        getShare( getAngularVelocity(), getAngularSleepingThreshold() ) );
+    const bool isSlow = energy < 1;
+    const float rest = getDeactivationTime() + ( isSlow ? seconds : -cTwitchSeconds * energy );
+    setDeactivationTime( rest > 0 ? std::min( rest, cSecondsToSleep ) : 0 );
+    if ( !isSlow )
+        setActivationState( ACTIVE_TAG );
+    else if ( rest >= cSecondsToSleep )
+        setActivationState( WANTS_DEACTIVATION );
 }
 
 void Body::Weigh( const PxActorDesc& desc, std::span<const BodyShape> shapes )

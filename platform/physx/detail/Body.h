@@ -5,6 +5,7 @@
 #include "Bullet.h"
 
 #include <BulletDynamics/Dynamics/btRigidBody.h>
+#include <LinearMath/btAabbUtil2.h>
 
 namespace physx::detail
 {
@@ -16,6 +17,8 @@ public:
     Body( PxRigidActor& actor, const PxActorDesc& desc );
 
     static Body& Of( const btBroadphaseProxy& proxy ) { return *static_cast<Body*>( proxy.m_clientObject ); }
+
+    static const Body& Of( const btCollisionObject* object ) { return *static_cast<const Body*>( object ); }
 
     PxTransform GetActorPose() const { return FromBullet( getWorldTransform() * m_inverseFrame ); }
 
@@ -30,7 +33,14 @@ public:
     /// Takes away the speed that it loses in so long a time.
     void Damp( float seconds );
 
+    void Halt();
+
+    /// After a step: finds whether it is ready to sleep. A twitch costs only some of its rest: in a large heap,
+    /// which sleeps as one, something twitches every second.
+    void CountRest( float seconds );
+
     PxRigidActor* actor; ///< null once it is released
+    std::uint64_t name;
     PxContactFilter contacts;
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
@@ -48,5 +58,11 @@ private:
     float m_linearRate;
     float m_angularRate;
 };
+
+/// Whether their boxes overlap. Bullet's pairs also hold bodies that were near, or seemed about to be.
+inline bool AreNear( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
+{
+    return TestAabbAgainstAabb2( a.m_aabbMin, a.m_aabbMax, b.m_aabbMin, b.m_aabbMax );
+}
 
 } // namespace physx::detail

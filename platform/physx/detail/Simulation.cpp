@@ -1,9 +1,8 @@
 #include "Simulation.h"
 
-#include <mutex>
-#include <utility>
+#include "World.h"
 
-#include <btBulletDynamicsCommon.h>
+#include <utility>
 
 namespace physx::detail
 {
@@ -19,91 +18,12 @@ constexpr std::size_t cMostRemoved = 1024;
 constexpr float cFastWay = 0.5f;
 constexpr float cSweptRadius = 0.8f;
 
-class PairCache final : public btHashedOverlappingPairCache
-{
-public:
-    // Simulation::Bury has done these for all bodies at once.
-    void cleanProxyFromPairs( btBroadphaseProxy*, btDispatcher* ) override {}
-
-    void removeOverlappingPairsContainingProxy( btBroadphaseProxy*, btDispatcher* ) override {}
-};
-
-struct PairFilter final : btOverlapFilterCallback
-{
-    bool needBroadphaseCollision( btBroadphaseProxy* first, btBroadphaseProxy* second ) const override
-    {
-        return Body::Of( *first ).Meets( Body::Of( *second ) );
-    }
-};
-
-/// What the world is made of, and so has to be there before it.
-struct WorldParts
-{
-    btDefaultCollisionConfiguration configuration;
-    btCollisionDispatcher dispatcher{ &configuration };
-    PairFilter filter;
-    PairCache pairs;
-    btDbvtBroadphase broadphase{ &pairs };
-    btSequentialImpulseConstraintSolver solver;
-};
-
-/// Bullet multiplies the values of the two sides, so that no ball would bounce off dull ground.
-void CombineMaterialsByMean()
-{
-    using Side = const btCollisionObject*;
-    gCalculateCombinedFrictionCallback = []( Side a, Side b )
-    { return ( a->getFriction() + b->getFriction() ) / 2; };
-    gCalculateCombinedRestitutionCallback = []( Side a, Side b )
-    { return ( a->getRestitution() + b->getRestitution() ) / 2; };
-}
-
 } // namespace
-
-struct Simulation::World final
-    : WorldParts
-    , btDiscreteDynamicsWorld
-{
-    World()
-        : btDiscreteDynamicsWorld( &dispatcher, &broadphase, &solver, &configuration )
-    {
-        pairs.setOverlapFilterCallback( &filter );
-        setForceUpdateAllAabbs( false );
-        // Without these a heap never comes to rest.
-        getSolverInfo().m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS | SOLVER_RANDMIZE_ORDER;
-    }
-
-    /// Bodies are stopped by the layer's own sweeps, which also know those of several shapes.
-    void createPredictiveContacts( btScalar ) override {}
-
-    /// Bullet's own does all this for those that sleep as well. Gravity is the only force there is.
-    void predictUnconstraintMotion( btScalar seconds ) override
-    {
-        for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-            if ( Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[i] ); body.isActive() )
-            {
-                body.clearForces();
-                body.applyGravity();
-                body.Damp( seconds );
-                body.predictIntegratedTransform( seconds, body.getInterpolationWorldTransform() );
-            }
-    }
-
-    void Step( float seconds, std::vector<Body*>& moved )
-    {
-        internalSingleStepSimulation( seconds );
-        moved.clear();
-        for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-            if ( btRigidBody* body = m_nonStaticRigidBodies[i]; body->isActive() )
-                moved.push_back( static_cast<Body*>( body ) );
-    }
-};
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
     : m_tree( tree )
     , m_world( std::make_unique<World>() )
 {
-    static std::once_flag once;
-    std::call_once( once, CombineMaterialsByMean );
     m_world->setGravity( ToBullet( desc.gravity ) );
     m_world->getSolverInfo().m_restitutionVelocityThreshold = desc.bounceThresholdVelocity;
 }
@@ -116,6 +36,9 @@ Simulation::~Simulation()
 void Simulation::Add( Body& body )
 {
     m_world->addRigidBody( &body );
+    // As after any step: one that is made asleep must not differ from one that fell asleep.
+    m_world->updateSingleAabb( &body );
+    body.applyGravity();
 }
 
 void Simulation::Remove( std::unique_ptr<Body> body )
@@ -136,8 +59,11 @@ void Simulation::Bury()
             Body &a = Body::Of( *pair.m_pProxy0 ), &b = Body::Of( *pair.m_pProxy1 );
             if ( a.actor && b.actor )
                 return false;
-            a.activate();
-            b.activate();
+            if ( AreNear( *pair.m_pProxy0, *pair.m_pProxy1 ) )
+            {
+                a.activate();
+                b.activate();
+            }
             return true;
         }
     } separator;
@@ -157,7 +83,7 @@ void Simulation::WakeAround( const Body& body )
     {
         bool process( const btBroadphaseProxy* proxy ) override
         {
-            if ( Body::Of( *proxy ).Meets( *cause ) )
+            if ( AreNear( *proxy, *cause->getBroadphaseHandle() ) && Body::Of( *proxy ).Meets( *cause ) )
                 Body::Of( *proxy ).activate();
             return true;
         }
@@ -214,9 +140,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     }
     for ( int left = steps; left > 0; --left )
     {
-        // Spread, as Bullet's generator gives like numbers for seeds that lie close together.
-        m_world->solver.setRandSeed( std::uint32_t( stepCount++ * 0x9E3779B9u ) );
-        m_world->Step( stepSeconds, m_moved );
+        m_world->Step( stepSeconds, stepCount++, m_moved );
         for ( Body* body : m_moved )
             StopAtObstacles( *body );
         for ( Body* body : m_moved )
@@ -230,8 +154,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     }
     for ( Body* body : m_steered )
     {
-        body->setLinearVelocity( { 0, 0, 0 } );
-        body->setAngularVelocity( { 0, 0, 0 } );
+        body->Halt();
         body->isSteered = std::exchange( body->hasNewTarget, false ) && stepsAhead > 0;
         if ( !body->isSteered )
             body->SetActorPose( body->actor->getGlobalPose() );
@@ -266,8 +189,7 @@ void Simulation::StopAtObstacles( Body& body ) const
     {
         // It would spoil the search trees for everybody.
         body.SetActorPose( body.actor->getGlobalPose() );
-        body.setLinearVelocity( { 0, 0, 0 } );
-        body.setAngularVelocity( { 0, 0, 0 } );
+        body.Halt();
         return;
     }
     for ( const BodyShape& solid : body.GetSolids() )

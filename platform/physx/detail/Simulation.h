@@ -7,7 +7,9 @@
 namespace physx::detail
 {
 
-/// Bullet's world: steps the bodies of a scene and tells their actors where they are.
+struct World;
+
+/// Steps the bodies of a scene and tells their actors where they are.
 class Simulation
 {
 public:
@@ -24,11 +26,12 @@ public:
     void SetGravity( const PxVec3& gravity );
     void Run( float stepSeconds, int steps, float stepsAhead );
 
+    std::vector<char> TakeSnapshot();
+    bool Restore( std::span<const char> snapshot );
+
     std::uint32_t stepCount = 0; ///< decides in which order contacts are solved
 
 private:
-    struct World;
-
     void WakeAround( const Body& body );
 
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.

@@ -161,3 +161,41 @@ TEST_F( Simulation, ABodyBeyondAllNumbersHarmsNoOther )
     EXPECT_EQ( hits.block.actor, crate );
     EXPECT_NEAR( hits.block.position.y, 1, 0.02f );
 }
+
+TEST_F( Simulation, ATwitchCostsSomeRestAndAFlightAll )
+{
+    AddGround();
+    for ( const auto& [speed, sleeps] : { std::pair{ 0.6f, true }, { 3, false } } )
+    {
+        PxActorDesc desc = MakeCrate( { 0, 0.5f, 0 } );
+        desc.restSeconds = 2;
+        desc.linearVelocity = { 0, speed, 0 };
+        PxRigidActor* crate = scene.createActor( desc );
+        Run( 1 );
+        EXPECT_EQ( crate->isSleeping(), sleeps ) << speed;
+        EXPECT_NEAR( crate->getGlobalPose().p.y, 0.5f, 0.02f ) << speed;
+        crate->release();
+    }
+}
+
+TEST_F( Simulation, ASnapshotLeavesAnActorWhereItWasMadeAndIsRefusedIfDamaged )
+{
+    AddGround();
+    PxActorDesc desc = MakeCrate( { 0, 0.5f, 0 } );
+    desc.name = 1;
+    PxRigidActor* crate = scene.createActor( desc );
+    Run( 3 );
+    ASSERT_TRUE( crate->isSleeping() );
+    std::vector<char> snapshot = scene.takeSnapshot();
+    crate->release();
+
+    desc.pose.p = { 3, 2, 0 };
+    crate = scene.createActor( desc );
+    EXPECT_TRUE( scene.restoreSnapshot( snapshot ) );
+    Run( 1 );
+    EXPECT_LT( ( crate->getGlobalPose().p - PxVec3{ 3, 0.5f, 0 } ).magnitude(), 0.1f );
+
+    snapshot.back() ^= 1;
+    EXPECT_FALSE( scene.restoreSnapshot( snapshot ) );
+    EXPECT_FALSE( scene.restoreSnapshot( {} ) );
+}

@@ -5,6 +5,7 @@
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/component/FadeRequests.h>
 #include <vorl/gui/GuiManager.h>
+#include <vorl/physics/PhysicsComponent.h>
 
 using namespace Vorl;
 using namespace Pads;
@@ -26,6 +27,11 @@ void HoldPad( int frame )
     pad.buttons = frame % 70 == 0 ? XINPUT_GAMEPAD_A : 0;
 }
 
+Entity SpawnCrate( World& world, const Math::Vector3& position )
+{
+    return SpawnFromBlueprint( world, "crate", { .position = position, .scale = { 0.01f, 0.01f, 0.01f } } );
+}
+
 void PlayToTheMiddle( Session& game )
 {
     World& world = game.GetWorld();
@@ -35,7 +41,7 @@ void PlayToTheMiddle( Session& game )
     ASSERT_TRUE( game.WalkTo( -3, -2 ) );
     Session::GetPad().state.sticks[0].y = 32767; // into the gate
     game.Wait( 5 );
-    SpawnFromBlueprint( world, "crate", { .position = { 2, 3, 2 }, .scale = { 0.01f, 0.01f, 0.01f } } );
+    SpawnCrate( world, { 2, 3, 2 } );
     SpawnFromBlueprint( world, "torch", { .position = { 0, 0, 4 } } );
     world.SendEvent( DissolveEntityRequest{ { game.FindNamed( "rival_gate" ) }, 1 }, 2 );
     game.Wait( 10 );
@@ -101,19 +107,9 @@ bool MayDiffer( const Difference& difference, int frame, const Telling& saved, c
     if ( isAbout( "/bone " ) )
         return frame < Session::cFramesPerSecond / 4;
 
-    // Contacts are found anew, which a body that is settling feels for some steps.
-    const auto isWithin = [&]( float tolerance )
-    { return std::abs( std::stof( difference.first ) - std::stof( difference.second ) ) < tolerance; };
-    if ( isAbout( "/PhysicsComponent/" ) && isAbout( "_velocity/" ) )
-        return isWithin( 0.02f );
+    // Bodies go on exactly alike, but where a ray meets them may be rounded otherwise.
     return ( isAbout( "/position/" ) || isAbout( "/orientation/" ) || isAbout( "/lastPos/" ) ) &&
-           isWithin( 0.0005f );
-}
-
-bool IsDrawn( Session& game, const char* program )
-{
-    const auto uses = [&]( const Gpu::Work& draw ) { return Uses( draw, program ); };
-    return game.WaitUntil( [&] { return std::ranges::any_of( game.Watch(), uses ); } );
+           std::abs( std::stof( first ) - std::stof( second ) ) < 0.0005f;
 }
 
 std::filesystem::path FindSavedGame( const TemporaryFolder& home )
@@ -124,15 +120,15 @@ std::filesystem::path FindSavedGame( const TemporaryFolder& home )
     return {};
 }
 
-} // namespace
-
-TEST_P( WholeGame, AnotherProcessGoesOnFromTheSavedGameAsThisOneDoes )
+/// Plays up to a moment, saves, and compares what follows with what another process makes of the saved game.
+void ExpectAnotherProcessToGoOnAlike( WholeGame& machine, const Session::Script& playToTheMoment )
 {
+    const TemporaryFolder& home = machine.home;
     if ( const char* const firstHome = getenv( cFirstHome ) )
     {
         setenv( "HOME", firstHome, true );
         std::ofstream file( std::string( firstHome ) + "told" );
-        return Play(
+        return machine.Play(
             [&]( Session& game )
             {
                 game.Resume();
@@ -144,13 +140,13 @@ TEST_P( WholeGame, AnotherProcessGoesOnFromTheSavedGameAsThisOneDoes )
     Telling saved;
     std::vector<Telling> told;
     FILE* second = nullptr;
-    Play(
+    machine.Play(
         [&]( Session& game )
         {
-            PlayToTheMiddle( game );
+            playToTheMoment( game );
             ASSERT_TRUE( game.Save() );
             second = StartSecondProcess( home );
-            ExpectAllToBeUnderWay( saved = Tell( game.GetWorld() ) );
+            saved = Tell( game.GetWorld() );
             GoOn( game, [&]( Telling telling ) { told.push_back( std::move( telling ) ); } );
         } );
     ASSERT_TRUE( second );
@@ -165,6 +161,45 @@ TEST_P( WholeGame, AnotherProcessGoesOnFromTheSavedGameAsThisOneDoes )
                 faults += difference.path + ": " + difference.first + ", loaded " + difference.second + "\n";
         ASSERT_TRUE( faults.empty() ) << "in frame " << frame << "\n" << faults;
     }
+}
+
+} // namespace
+
+TEST_P( WholeGame, AnotherProcessGoesOnFromTheSavedGameAsThisOneDoes )
+{
+    ExpectAnotherProcessToGoOnAlike( *this,
+        []( Session& game )
+        {
+            PlayToTheMiddle( game );
+            ExpectAllToBeUnderWay( Tell( game.GetWorld() ) );
+        } );
+}
+
+TEST_P( WholeGame, AnotherProcessGoesOnFromACratesImpact )
+{
+    ExpectAnotherProcessToGoOnAlike( *this,
+        []( Session& game )
+        {
+            PlayToTheMiddle( game );
+            game.Press( XINPUT_GAMEPAD_A ); // so that one hole gives way to another
+            const Entity crate = game.FindAll( "crate" ).at( 0 );
+            ASSERT_GT( game.GetPosition( crate ).y, 1 );
+            ASSERT_TRUE( game.WaitUntil( [&] { return game.GetPosition( crate ).y < 0.05f; } ) );
+        } );
+}
+
+TEST_P( WholeGame, AnotherProcessGoesOnFromBesideASleepingCrate )
+{
+    ExpectAnotherProcessToGoOnAlike( *this,
+        []( Session& game )
+        {
+            game.Play();
+            const Entity crate = SpawnCrate( game.GetWorld(), { -3, 0.1f, 2.05f } );
+            ASSERT_TRUE( game.WalkTo( -3, 1 ) );
+            const auto& body =
+                *game.GetWorld().GetComponent<PhysicsComponent>( crate )->GetFirstObject()->actor;
+            ASSERT_TRUE( game.WaitUntil( [&] { return body.isSleeping(); } ) );
+        } );
 }
 
 TEST_P( WholeGame, ThePadSavesTheGameAndTheMenuResumesIt )
@@ -191,7 +226,7 @@ TEST_P( WholeGame, ThePadSavesTheGameAndTheMenuResumesIt )
             EXPECT_THAT( game.FindAll( "impact" ), testing::IsEmpty() ) << "the same button fires";
             EXPECT_TRUE( game.WaitUntil( [&] { return game.Listen( 1 )[1] > 0; } ) ) << "the torch";
             for ( const char* program : { "PlaceSkinned", "PaintSpark", "PaintFilm" } )
-                EXPECT_TRUE( IsDrawn( game, program ) ) << program;
+                EXPECT_TRUE( game.IsDrawn( program ) ) << program;
         } );
 }
 
@@ -232,6 +267,6 @@ TEST_P( WholeGame, ABrokenSavedGameIsReportedAndTheMenuStays )
             game.Play();
             EXPECT_EQ( game.GetWorld().GetEntityCount(), entityCount );
             EXPECT_TRUE( game.WalkTo( -3, 1 ) );
-            EXPECT_TRUE( IsDrawn( game, "PlaceSkinned" ) );
+            EXPECT_TRUE( game.IsDrawn( "PlaceSkinned" ) );
         } );
 }

@@ -132,6 +132,7 @@ void DecalSystem::OnWorldCleared( World& )
 
 /// No list has the decals of the group "unlimited", nor those that are over the count.
 static constexpr char cPlacedKey[] = "placed_decals";
+static constexpr char cGivingWayKey[] = "giving_way";
 
 void DecalSystem::Save( SerializationArchive& archive )
 {
@@ -140,15 +141,19 @@ void DecalSystem::Save( SerializationArchive& archive )
     for ( const auto& [ent, decal] : m_placed )
         placed.push_back( ent );
     std::ranges::sort( placed );
+    Vector<Entity> givingWay = placed;
+    EraseIf( givingWay, [&]( Entity ent ) { return !m_placed.at( ent ).isGivingWay; } );
     archive.SerializeFields( *GetTypeRegistry().GetType<DecalSystem>(), this );
     archive.Serialize( cPlacedKey, placed );
+    archive.Serialize( cGivingWayKey, givingWay );
 }
 
 void DecalSystem::Load( SerializationArchive& archive )
 {
-    Vector<Entity> placed;
+    Vector<Entity> placed, givingWay;
     archive.SerializeFields( *GetTypeRegistry().GetType<DecalSystem>(), this );
     archive.Serialize( cPlacedKey, placed );
+    archive.Serialize( cGivingWayKey, givingWay );
     placed.insert( placed.end(), m_decalsList.begin(), m_decalsList.end() );
 
     const World& world = GetWorld();
@@ -163,6 +168,9 @@ void DecalSystem::Load( SerializationArchive& archive )
             AddDecal( ent, DecalGroups::cUnlimited, {} ); // so it is in nobody's way
         MakeOpaque( ent );
     }
+    for ( const Entity ent : givingWay )
+        if ( const auto entry = m_placed.find( ent ); entry != m_placed.end() )
+            entry->second.isGivingWay = true;
     UpdateRemovals( 0, GetDecalSettings().removeTime ); // those that were fading out do not flash up
 }
 

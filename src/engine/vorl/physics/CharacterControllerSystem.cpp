@@ -53,6 +53,8 @@ void CharacterControllerSystem::Deinit()
 void CharacterControllerSystem::Load( SerializationArchive& )
 {
     Update( 0 ); // makes the controllers, so that they are found from the start of the first frame
+    if ( auto* physics = GetWorld().FindSystem<PhysicsSystem>() )
+        physics->RestoreScene();
 }
 
 void CharacterControllerSystem::Update( float deltaTime )
@@ -109,7 +111,8 @@ void CharacterControllerSystem::CreateController(
                       .material = GetPhysicsMaterial( desc.physics_material ),
                       .queryFilterData = MakeQueryFilter( GetPhysicsGroupBit( desc.group_id ), ent ),
                       .contacts = MakeContactFilter( desc.group_id, ent ),
-                      .userData = ToPxUserData( ent ) } ) );
+                      .userData = ToPxUserData( ent ),
+                      .name = GetActorName( ent, cControllerPart ) } ) );
     if ( !character.m_controller )
         Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
                 "negative" );

@@ -54,6 +54,11 @@ PxActorDesc MakeActorDesc( const PhysicsObjectDesc& object, Entity owner, const 
     return desc;
 }
 
+std::uint64_t GetActorName( Entity owner, std::uint32_t part )
+{
+    return std::uint64_t( GetPhysicsOwnerId( owner ) ) << 32 | part;
+}
+
 PxContactFilter MakeContactFilter( std::uint8_t groupId, Entity owner )
 {
     if ( groupId == cNoPhysicsGroup )

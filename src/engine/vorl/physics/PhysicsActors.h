@@ -18,6 +18,10 @@ physx::PxActorDesc MakeActorDesc( const PhysicsObjectDesc& object, Entity owner,
 
 physx::PxContactFilter MakeContactFilter( std::uint8_t groupId, Entity owner );
 
+/// The same in a loaded world. The part is the index of an object in its description, or cControllerPart.
+std::uint64_t GetActorName( Entity owner, std::uint32_t part );
+inline constexpr std::uint32_t cControllerPart = ~0u;
+
 /// Where an entity is in the world at this moment, whatever has moved it or its parents in this frame. The caller
 /// writes TransformComponent, and reads ParentComponent and SkeletonComponent.
 Math::Transform GetPlace( World& world, Entity ent );

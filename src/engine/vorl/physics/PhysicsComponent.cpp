@@ -87,6 +87,7 @@ void PhysicsComponent::CreateBodies( PxScene& scene, Entity owner, Entity carrie
                 object.associated_bone.View(), "`" ) );
         const PhysicsObjectState state = index < states.size() ? states[index] : PhysicsObjectState();
         desc.pose = GetBonePose( place, skeleton, bone ) * ToPx( state.position, state.orientation );
+        desc.name = GetActorName( owner, index );
         desc.isSleeping = state.is_sleeping;
         desc.restSeconds = state.rest_time;
         if ( carrier.IsValid() )

@@ -38,6 +38,9 @@ void PhysicsSystem::Save( SerializationArchive& archive )
     archive.Serialize( "left_over", m_leftOver );
     std::uint32_t steps = m_scene.GetPxScene().getTimestamp();
     archive.Serialize( "steps", steps );
+    const std::vector<char> snapshot = m_scene.GetPxScene().takeSnapshot();
+    Vector<std::uint8_t> bytes( snapshot.begin(), snapshot.end() );
+    archive.SerializeBytes( "scene", bytes );
 }
 
 void PhysicsSystem::Load( SerializationArchive& archive )
@@ -46,6 +49,8 @@ void PhysicsSystem::Load( SerializationArchive& archive )
     std::uint32_t steps = 0;
     archive.Serialize( "steps", steps );
     m_scene.GetPxScene().setTimestamp( steps );
+    m_snapshot.clear();
+    archive.SerializeBytes( "scene", m_snapshot );
 
     // Those who come before this system in the first frame find the bodies too. Bones are not there yet.
     World& world = GetWorld();
@@ -57,10 +62,21 @@ void PhysicsSystem::Load( SerializationArchive& archive )
             if ( std::ranges::none_of( physics.m_desc.objects, followsBone ) )
                 FollowEntity( ent, physics );
         } );
+    RestoreScene();
+}
+
+void PhysicsSystem::RestoreScene()
+{
+    const std::span bytes( reinterpret_cast<const char*>( m_snapshot.data() ), m_snapshot.size() );
+    if ( bytes.empty() || m_scene.GetPxScene().restoreSnapshot( bytes ) )
+        return;
+    Assert( "The saved contacts of the physics are damaged, and are found anew" );
+    m_snapshot.clear();
 }
 
 void PhysicsSystem::Update( float deltaTime )
 {
+    m_snapshot = Vector<std::uint8_t>();
     World& world = GetWorld();
     const PhysicsSettings settings = GetPhysicsSettings();
     m_scene.GetPxScene().setGravity( { 0, -settings.gravity, 0 } );

@@ -32,6 +32,10 @@ public:
     void Save( SerializationArchive& archive ) override;
     void Load( SerializationArchive& archive ) override;
 
+    /// For systems that make actors of their own in Load: gives those their saved contacts too, and lets sleep
+    /// what their coming has woken.
+    void RestoreScene();
+
 private:
     /// An entity with dynamic bodies, in the frame at hand.
     struct Mover
@@ -57,7 +61,8 @@ private:
     PhysxScene m_scene;
     Optional<AnimatedCollisions> m_animatedCollisions;
     Vector<Mover> m_movers;
-    float m_leftOver = 0; ///< seconds that no step has covered yet
+    Vector<std::uint8_t> m_snapshot; ///< of the scene, from Load until the first frame
+    float m_leftOver = 0;            ///< seconds that no step has covered yet
 };
 
 } // namespace Vorl
