@@ -103,8 +103,9 @@ void Context::SetConstants( Gpu::Stage stage, UINT slot, std::span<ID3D11Buffer*
             firsts ? std::uint64_t( firsts[index] ) * cConstantSize : 0, 0 )
                                          .address;
         m_list->Add( Gpu::Commands::Bind{ stage, Gpu::Register::Constants, slot + index,
-            address ? Gpu::Descriptor::Buffer( address )
-                    : Gpu::Descriptor{ .kind = Gpu::Descriptor::Null } } );
+            { .kind = address ? Gpu::Descriptor::OfBuffer : Gpu::Descriptor::Null,
+                .address = address,
+                .size = firsts ? sizes[index] * cConstantSize : 0 } } );
     }
 }
 

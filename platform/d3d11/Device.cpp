@@ -17,6 +17,14 @@ std::optional<Hlsl::Shader> ReadCode( const void* code, SIZE_T size, std::string
     return shader && shader->target.starts_with( kind ) ? shader : std::nullopt;
 }
 
+std::optional<Gpu::Program> ReadProgram( const void* code, SIZE_T size, std::string_view kind )
+{
+    const std::optional<Hlsl::Shader> shader = ReadCode( code, size, kind );
+    return shader ? std::optional<Gpu::Program>( std::in_place, *shader, shader->functions.front(),
+                        std::string_view( static_cast<const char*>( code ), size ) )
+                  : std::nullopt;
+}
+
 using DeviceObject = Dxgi::Object<ID3D11Device2, ID3D11Device1, ID3D11Device>;
 
 /// All versions of the device, and what else it is.
@@ -55,10 +63,10 @@ public:
     HRESULT CreateDepthStencilView( ID3D11Resource* resource, const D3D11_DEPTH_STENCIL_VIEW_DESC* description, ID3D11DepthStencilView** view ) override { return CreateView( __func__, resource, ViewInfo::Of( *description ), view ); }
     HRESULT CreateUnorderedAccessView( ID3D11Resource* resource, const D3D11_UNORDERED_ACCESS_VIEW_DESC* description, ID3D11UnorderedAccessView** view ) override { return CreateView( __func__, resource, ViewInfo::Of( *description ), view ); }
 
-    HRESULT CreateVertexShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11VertexShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Vertex, ReadCode( code, size, "vs_" ), shader ); }
-    HRESULT CreatePixelShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11PixelShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Pixel, ReadCode( code, size, "ps_" ), shader ); }
-    HRESULT CreateGeometryShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11GeometryShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Geometry, ReadCode( code, size, "gs_" ), shader ); }
-    HRESULT CreateComputeShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11ComputeShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Compute, ReadCode( code, size, "cs_" ), shader ); }
+    HRESULT CreateVertexShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11VertexShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Vertex, ReadProgram( code, size, "vs_" ), shader ); }
+    HRESULT CreatePixelShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11PixelShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Pixel, ReadProgram( code, size, "ps_" ), shader ); }
+    HRESULT CreateGeometryShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11GeometryShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Geometry, ReadProgram( code, size, "gs_" ), shader ); }
+    HRESULT CreateComputeShader( const void* code, SIZE_T size, ID3D11ClassLinkage*, ID3D11ComputeShader** shader ) override { return CreateShader( __func__, Gpu::Stage::Compute, ReadProgram( code, size, "cs_" ), shader ); }
 
     HRESULT CreateQuery( const D3D11_QUERY_DESC*, ID3D11Query** query ) override { return Create<Query>( __func__, query ); }
     HRESULT CreateDeferredContext( UINT, ID3D11DeviceContext** context ) override { return Create<Context>( "CreateDeferredContext", context, Context::Deferred ); }
@@ -248,13 +256,13 @@ private:
     }
 
     template<class Interface>
-    HRESULT CreateShader(
-        const char* function, Gpu::Stage stage, const std::optional<Hlsl::Shader>& code, Interface** shader )
+    HRESULT CreateShader( const char* function, Gpu::Stage stage, const std::optional<Gpu::Program>& program,
+        Interface** shader )
     {
-        if ( !code )
+        if ( !program )
             return m_driver->Reject( function + std::string( ": the code is not for that stage" ) );
         return CreatePart( function, shader,
-            [stage, program = Gpu::Program( *code, code->functions.front() )]( Gpu::Pipeline& pipeline )
+            [stage, program = *program]( Gpu::Pipeline& pipeline )
             { pipeline.programs[std::size_t( stage )] = program; } );
     }
 

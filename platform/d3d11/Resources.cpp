@@ -171,8 +171,14 @@ const char* ViewInfo::FindFault( const ResourceInfo& resource ) const
 Gpu::Descriptor ViewInfo::Describe( const Storage& resource ) const
 {
     if ( resource.memory->IsBuffer() )
-        return Gpu::Descriptor::Buffer(
-            resource.memory->GetAddress() + std::uint64_t( first ) * resource.info.stride );
+    {
+        const UINT stride = resource.info.stride;
+        return { .kind = Gpu::Descriptor::OfBuffer,
+            .address = resource.memory->GetAddress() + std::uint64_t( first ) * stride,
+            .view = Gpu::ViewKind::Buffer,
+            .size = count * stride,
+            .stride = stride };
+    }
     return { .kind = Gpu::Descriptor::OfTexture,
         .readOnly = readOnly,
         .firstLevel = UINT8( firstLevel ),
@@ -180,7 +186,8 @@ Gpu::Descriptor ViewInfo::Describe( const Storage& resource ) const
         .firstSlice = UINT16( first ),
         .slices = UINT16( count ),
         .format = format,
-        .texture = resource.memory->id };
+        .texture = resource.memory->id,
+        .view = Gpu::ViewKind( dimension ) };
 }
 
 } // namespace D3D11

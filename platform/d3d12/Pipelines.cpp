@@ -11,9 +11,14 @@ namespace D3D12
 namespace
 {
 
+std::string_view GetBytes( const D3D12_SHADER_BYTECODE& code )
+{
+    return { static_cast<const char*>( code.pShaderBytecode ), code.BytecodeLength };
+}
+
 std::optional<Hlsl::Shader> ReadCode( const D3D12_SHADER_BYTECODE& code, std::string_view kind )
 {
-    auto shader = Hlsl::ReadCode( { static_cast<const char*>( code.pShaderBytecode ), code.BytecodeLength } );
+    auto shader = Hlsl::ReadCode( GetBytes( code ) );
     return shader && shader->target.starts_with( kind ) ? shader : std::nullopt;
 }
 
@@ -106,7 +111,8 @@ std::string AddExports( const D3D12_STATE_OBJECT_DESC& description, const D3D12_
             std::ranges::find( shader->functions, Com::ToUtf8( wanted.Name ), &Hlsl::Function::name );
         if ( function == shader->functions.end() )
             return "the library does not export " + Com::ToUtf8( wanted.Name );
-        Gpu::Program& program = pipeline.rayPrograms.emplace_back( *shader, *function );
+        Gpu::Program& program =
+            pipeline.rayPrograms.emplace_back( *shader, *function, GetBytes( library.DXILLibrary ) );
         const RootSignature* local = FindLocalSignature( description, wanted.Name );
         for ( const RootSignature::Parameter& parameter :
             local ? std::span( local->parameters ) : std::span<const RootSignature::Parameter>() )
@@ -151,7 +157,7 @@ HRESULT CreatePipeline(
         const auto shader = ReadCode( code, kind );
         if ( !shader )
             return reject( "the code is not for " + kind );
-        pipeline.programs[stage] = { *shader, shader->functions.front() };
+        pipeline.programs[stage] = { *shader, shader->functions.front(), GetBytes( code ) };
         for ( const Hlsl::Parameter& input : shader->inputs )
         {
             const auto provides = [&]( const Gpu::InputElement& element )
@@ -176,7 +182,8 @@ HRESULT CreatePipeline(
         return Reject(
             parent.gpu, "CreateComputePipelineState: it has no compute shader or no root signature" );
     Gpu::Pipeline pipeline;
-    pipeline.programs[std::size_t( Gpu::Stage::Compute )] = { *shader, shader->functions.front() };
+    pipeline.programs[std::size_t( Gpu::Stage::Compute )] = {
+        *shader, shader->functions.front(), GetBytes( description.CS ) };
     return Com::Create<PipelineState>(
         iid, object, parent, std::move( pipeline ), description.pRootSignature );
 }

@@ -21,7 +21,18 @@ struct Part
     UINT levels = 1;
     UINT firstSlice = 0;
     UINT slices = cAll;
+    Gpu::ViewKind kind = Gpu::ViewKind::Unknown; ///< else that of the whole resource
 };
+
+Gpu::ViewKind GetWholeKind( const Gpu::ResourceDesc& resource )
+{
+    using enum Gpu::ViewKind;
+    if ( resource.shape == Gpu::Shape::Texture3D )
+        return Texture3D;
+    const bool array = resource.slices > 1;
+    return resource.shape == Gpu::Shape::Texture1D ? ( array ? Texture1DArray : Texture1D )
+                                                   : ( array ? Texture2DArray : Texture2D );
+}
 
 Gpu::Descriptor DescribePart(
     Gpu::Device& device, ID3D12Resource* face, D3D12_RESOURCE_FLAGS needed, Part part )
@@ -47,8 +58,14 @@ Gpu::Descriptor DescribePart(
         device.Complain( "A view does not suit its resource" );
         return {};
     }
-    return { Gpu::Descriptor::OfTexture, false, UINT8( part.firstLevel ), UINT8( part.levels ),
-        UINT16( part.firstSlice ), UINT16( part.slices ), part.format, resource.id };
+    return { .kind = Gpu::Descriptor::OfTexture,
+        .firstLevel = UINT8( part.firstLevel ),
+        .levels = UINT8( part.levels ),
+        .firstSlice = UINT16( part.firstSlice ),
+        .slices = UINT16( part.slices ),
+        .format = part.format,
+        .texture = resource.id,
+        .view = part.kind == Gpu::ViewKind::Unknown ? GetWholeKind( whole ) : part.kind };
 }
 
 /// Views for writing call their members alike.
@@ -57,10 +74,12 @@ Part GetWrittenPart( const View* view, decltype( View::ViewDimension ) array )
 {
     if ( !view )
         return {};
+    const auto kind =
+        Gpu::ViewKind( int( view->ViewDimension ) - int( array ) + int( Gpu::ViewKind::Texture2DArray ) );
     if ( view->ViewDimension != array )
-        return { view->Format, view->Texture2D.MipSlice };
+        return { view->Format, view->Texture2D.MipSlice, 1, 0, cAll, kind };
     return { view->Format, view->Texture2DArray.MipSlice, 1, view->Texture2DArray.FirstArraySlice,
-        view->Texture2DArray.ArraySize };
+        view->Texture2DArray.ArraySize, kind };
 }
 
 } // namespace
@@ -160,7 +179,8 @@ Gpu::Descriptor Describe(
         return Gpu::Descriptor::Buffer( view->RaytracingAccelerationStructure.Location );
     Part part{ .levels = cAll };
     if ( view ) // every kind begins with its levels
-        part = { view->Format, view->Texture2D.MostDetailedMip, view->Texture2D.MipLevels };
+        part = { view->Format, view->Texture2D.MostDetailedMip, view->Texture2D.MipLevels, 0, cAll,
+            Gpu::ViewKind( view->ViewDimension ) };
     if ( view && view->ViewDimension == D3D12_SRV_DIMENSION_TEXTURE2DARRAY )
     {
         part.firstSlice = view->Texture2DArray.FirstArraySlice;

@@ -17,6 +17,22 @@ struct Sampler
     bool operator==( const Sampler& ) const = default;
 };
 
+/// How programs see what a view shows, in the numbers of D3D_SRV_DIMENSION.
+enum class ViewKind : std::uint8_t
+{
+    Unknown, ///< of constants, and of buffers that are bound by their address
+    Buffer,
+    Texture1D,
+    Texture1DArray,
+    Texture2D,
+    Texture2DArray,
+    Multisampled2D,
+    Multisampled2DArray,
+    Texture3D,
+    Cube,
+    CubeArray
+};
+
 /// A view of a resource, or a sampler, as it lies in a descriptor heap. Zeros are what was never written.
 struct Descriptor
 {
@@ -46,12 +62,15 @@ struct Descriptor
     bool readOnly = false; ///< of depth
     std::uint8_t firstLevel = 0;
     std::uint8_t levels = 1;
-    std::uint16_t firstSlice = 0; ///< of an array or of a volume
+    std::uint16_t firstSlice = 0; ///< of an array or of a volume that is written; a cube has six
     std::uint16_t slices = 1;
     DXGI_FORMAT format = DXGI_FORMAT_UNKNOWN;
     ResourceId texture = 0;
     Address address = 0;
     Sampler sampler;
+    ViewKind view = ViewKind::Unknown;
+    std::uint32_t size = 0;   ///< of a buffer's part, in bytes; 0: all from the address on
+    std::uint32_t stride = 0; ///< of its elements, where they have one
 };
 
 } // namespace Gpu

@@ -5,9 +5,10 @@
 namespace Gpu
 {
 
-Program::Program( const Hlsl::Shader& shader, const Hlsl::Function& function )
+Program::Program( const Hlsl::Shader& shader, const Hlsl::Function& function, std::string_view code )
     : sourceName( shader.sourceName )
     , name( function.name )
+    , code( std::make_shared<const std::string>( code ) )
 {
     for ( const Hlsl::Binding& binding : function.bindings )
     {

@@ -56,12 +56,13 @@ struct Program
     };
 
     Program() = default;
-    Program( const Hlsl::Shader& shader, const Hlsl::Function& function );
+    Program( const Hlsl::Shader& shader, const Hlsl::Function& function, std::string_view code );
 
     std::string sourceName;
     std::string name; ///< of the entry point, export or hit group; empty where a stage has no program
     std::vector<Need> needs;
-    std::vector<Argument> recordArguments; ///< what follows its identifier in a shader record
+    std::vector<Argument> recordArguments;   ///< what follows its identifier in a shader record
+    std::shared_ptr<const std::string> code; ///< as it was compiled; copies share it
 };
 
 struct InputElement
@@ -73,7 +74,8 @@ struct InputElement
     unsigned offset = 0;
 };
 
-/// What is not programmed, in the numbers that both versions of Direct3D use.
+/// What is not programmed, in the numbers that both versions of Direct3D use. Depth is never clipped, but clamped to
+/// the viewport; a scissor always applies; and all targets blend alike.
 struct FixedState
 {
     struct Blend
@@ -83,6 +85,16 @@ struct FixedState
         int operation = 0;
 
         bool operator==( const Blend& ) const = default;
+    };
+
+    struct Stencil
+    {
+        int function = 0;
+        int fail = 0;
+        int depthFail = 0;
+        int pass = 0;
+
+        bool operator==( const Stencil& ) const = default;
     };
 
     // From the descriptions of either version, whose members have the same names.
@@ -103,16 +115,17 @@ struct FixedState
         stencil = description.StencilEnable;
         stencilReadMask = description.StencilReadMask;
         stencilWriteMask = description.StencilWriteMask;
-        stencilFunction = description.FrontFace.StencilFunc;
-        stencilFail = description.FrontFace.StencilFailOp;
-        stencilDepthFail = description.FrontFace.StencilDepthFailOp;
-        stencilPass = description.FrontFace.StencilPassOp;
+        for ( const auto& [side, given] : { std::pair( &frontStencil, &description.FrontFace ),
+                  std::pair( &backStencil, &description.BackFace ) } )
+            *side = {
+                given->StencilFunc, given->StencilFailOp, given->StencilDepthFailOp, given->StencilPassOp };
     }
 
     void SetRasterizer( const auto& description )
     {
         fillMode = description.FillMode;
         cullMode = description.CullMode;
+        frontCounterClockwise = description.FrontCounterClockwise;
         depthBias = description.DepthBias;
         slopeScaledDepthBias = description.SlopeScaledDepthBias;
     }
@@ -126,16 +139,15 @@ struct FixedState
     bool depthWrite = false;
     int depthFunction = 0;
 
-    bool stencil = false; ///< the rest is of front faces
+    bool stencil = false;
     unsigned stencilReadMask = 0;
     unsigned stencilWriteMask = 0;
-    int stencilFunction = 0;
-    int stencilFail = 0;
-    int stencilDepthFail = 0;
-    int stencilPass = 0;
+    Stencil frontStencil;
+    Stencil backStencil;
 
     int fillMode = 0;
     int cullMode = 0;
+    bool frontCounterClockwise = false;
     int depthBias = 0;
     float slopeScaledDepthBias = 0;
 
