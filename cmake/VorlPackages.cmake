@@ -40,7 +40,7 @@ vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make 
 vorl_package( directx PKGCONFIG DirectX-Headers )
 # Its own CMake package fails without the command-line tools, so the archives are named.
 vorl_package( glslang
-    LIBRARIES glslang MachineIndependent OSDependent HLSL OGLCompiler GenericCodeGen
+    LIBRARIES SPIRV SPIRV-Tools-opt SPIRV-Tools glslang MachineIndependent OSDependent HLSL OGLCompiler GenericCodeGen
         glslang-default-resource-limits Threads::Threads
     DEFINITIONS ENABLE_HLSL )
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <platform/gpu/Resource.h>
+#include <platform/gpu/Descriptor.h>
 
 namespace Hlsl
 {
@@ -53,6 +53,7 @@ struct Program
         unsigned slot = 0;
         unsigned constantBytes = 0;
         bool structure = false;
+        ViewKind view = ViewKind::Unknown; ///< of textures and typed buffers; other buffers have none
     };
 
     Program() = default;

@@ -106,6 +106,34 @@ D3D_SRV_DIMENSION GetDimension( const TSampler& texture )
     }
 }
 
+bool HasRegister( const Binding& binding )
+{
+    return binding.slot != TQualifier::layoutBindingEnd;
+}
+
+/// What names no register gets the lowest that is free, in the order of declaration but "$Globals" first.
+void AssignRegisters( std::vector<Binding>& bindings, const std::vector<Binding>& unused )
+{
+    std::ranges::stable_partition(
+        bindings, []( const Binding& binding ) { return binding.name == "$Globals"; } );
+    for ( Binding& binding : bindings )
+    {
+        if ( HasRegister( binding ) )
+            continue;
+        const auto overlaps = [&binding]( const Binding& other )
+        {
+            return &other != &binding && other.GetRegisterKind() == binding.GetRegisterKind() &&
+                   other.space == binding.space && other.slot < binding.slot + binding.count &&
+                   binding.slot < other.slot + other.count;
+        };
+        for ( binding.slot = 0;
+              std::ranges::any_of( bindings, overlaps ) || std::ranges::any_of( unused, overlaps ); )
+            ++binding.slot;
+    }
+}
+
+} // namespace
+
 std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
 {
     const TType& type = symbol.getType();
@@ -144,34 +172,6 @@ std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
     return binding;
 }
 
-bool HasRegister( const Binding& binding )
-{
-    return binding.slot != TQualifier::layoutBindingEnd;
-}
-
-/// What names no register gets the lowest that is free, in the order of declaration but "$Globals" first.
-void AssignRegisters( std::vector<Binding>& bindings, const std::vector<Binding>& unused )
-{
-    std::ranges::stable_partition(
-        bindings, []( const Binding& binding ) { return binding.name == "$Globals"; } );
-    for ( Binding& binding : bindings )
-    {
-        if ( HasRegister( binding ) )
-            continue;
-        const auto overlaps = [&binding]( const Binding& other )
-        {
-            return &other != &binding && other.GetRegisterKind() == binding.GetRegisterKind() &&
-                   other.space == binding.space && other.slot < binding.slot + binding.count &&
-                   binding.slot < other.slot + other.count;
-        };
-        for ( binding.slot = 0;
-              std::ranges::any_of( bindings, overlaps ) || std::ranges::any_of( unused, overlaps ); )
-            ++binding.slot;
-    }
-}
-
-} // namespace
-
 std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::string& name )
 {
     Uses uses( tree );
@@ -200,8 +200,9 @@ std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::s
     return function;
 }
 
-void AnalyseParameters( const TIntermediate& tree, Shader& shader )
+std::vector<Passed> ListParameters( const TIntermediate& tree )
 {
+    std::vector<Passed> list;
     for ( const TIntermSymbol* symbol : GetDeclarations( tree ) )
     {
         const TType& type = symbol->getType();
@@ -221,12 +222,23 @@ void AnalyseParameters( const TIntermediate& tree, Shader& shader )
         parameter.components = unsigned( type.isMatrix() ? type.getMatrixRows() : type.getVectorSize() );
 
         // The rows of a matrix take one index each, and so do the elements of an array, which come one by one.
-        auto& parameters = type.getQualifier().isPipeInput() ? shader.inputs : shader.outputs;
-        if ( symbol->getName().ends_with( ']' ) && !parameters.empty() &&
-             parameters.back().semantic == parameter.semantic && !symbol->getName().ends_with( "[0]" ) )
-            parameter.index = parameters.back().index + 1;
+        if ( symbol->getName().ends_with( ']' ) && !symbol->getName().ends_with( "[0]" ) && !list.empty() &&
+             list.back().rows.back().semantic == parameter.semantic )
+            parameter.index = list.back().rows.back().index + 1;
+        Passed& passed = list.emplace_back( symbol );
         for ( int row = 0; row < std::max( type.getMatrixCols(), 1 ); ++row, ++parameter.index )
-            parameters.push_back( parameter );
+            passed.rows.push_back( parameter );
+    }
+    return list;
+}
+
+void AnalyseParameters( const TIntermediate& tree, Shader& shader )
+{
+    for ( const Passed& passed : ListParameters( tree ) )
+    {
+        auto& parameters =
+            passed.symbol->getType().getQualifier().isPipeInput() ? shader.inputs : shader.outputs;
+        parameters.insert( parameters.end(), passed.rows.begin(), passed.rows.end() );
     }
 }
 

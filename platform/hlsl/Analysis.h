@@ -5,12 +5,25 @@
 namespace glslang
 {
 class TIntermediate;
+class TIntermSymbol;
 class TType;
 } // namespace glslang
 
 /// What the tree of a text that has been read tells about it.
 namespace Hlsl
 {
+
+/// What a symbol binds, if anything. Its register is set only where the text names one.
+std::optional<Binding> DescribeBinding( const glslang::TIntermSymbol& symbol );
+
+/// The inputs or outputs that a symbol stands for, row by row.
+struct Passed
+{
+    const glslang::TIntermSymbol* symbol = nullptr;
+    std::vector<Parameter> rows;
+};
+
+std::vector<Passed> ListParameters( const glslang::TIntermediate& tree );
 
 /// Nothing when there is no function of that name.
 std::optional<Function> AnalyseFunction( const glslang::TIntermediate& tree, const std::string& name );

@@ -196,6 +196,7 @@ public:
         setEnvClient( glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0 );
         setEnvTarget( glslang::EShTargetSpv, glslang::EShTargetSpv_1_0 );
         setEnvTargetHlslFunctionality1(); // keeps the semantics
+        setNoStorageFormat( true );       // views tell it
     }
 
 private:
@@ -229,18 +230,24 @@ bool Preprocess( Source& source, std::string& errors )
     return true;
 }
 
-std::optional<Shader> Parse( const Source& source, std::string& errors )
+std::unique_ptr<glslang::TShader> ReadTree( const Source& source, std::string& errors )
 {
-    const auto pass = Pass::Begin( source, errors );
-    if ( !pass )
-        return std::nullopt;
-    if ( IsLibrary( source ) )
+    auto pass = Pass::Begin( source, errors );
+    if ( pass && IsLibrary( source ) )
         pass->setPreamble( cRayDeclarations );
-    if ( !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
+    if ( pass && !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
     {
         errors += pass->getInfoLog();
-        return std::nullopt;
+        pass.reset();
     }
+    return pass;
+}
+
+std::optional<Shader> Parse( const Source& source, std::string& errors )
+{
+    const auto pass = ReadTree( source, errors );
+    if ( !pass )
+        return std::nullopt;
 
     Shader shader{ source.name, source.target };
     for ( const std::string& name :

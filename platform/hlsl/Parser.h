@@ -1,6 +1,13 @@
 #pragma once
 
+#include <memory>
+
 #include <platform/hlsl/Shader.h>
+
+namespace glslang
+{
+class TShader;
+}
 
 /// The two passes of the packaged reader of HLSL. Both tell in `errors` what is wrong, with file and line.
 namespace Hlsl
@@ -9,7 +16,10 @@ namespace Hlsl
 /// Replaces the text by one that needs no includes, defines and options.
 bool Preprocess( Source& source, std::string& errors );
 
-/// Reads a preprocessed text.
+/// Reads a preprocessed text, which has to live on. Null when that fails.
+std::unique_ptr<glslang::TShader> ReadTree( const Source& source, std::string& errors );
+
+/// Reads a preprocessed text and analyses it.
 std::optional<Shader> Parse( const Source& source, std::string& errors );
 
 } // namespace Hlsl

@@ -55,7 +55,7 @@ Compiled Compile( const Source& source )
     return { std::string( cMark ) + GetChecksum( rest ) + rest, {} };
 }
 
-std::optional<Shader> ReadCode( std::string_view code )
+std::optional<Source> Unpack( std::string_view code )
 {
     if ( !code.starts_with( cMark ) || code.size() < cMark.size() + cChecksumLength )
         return std::nullopt;
@@ -70,8 +70,14 @@ std::optional<Shader> ReadCode( std::string_view code )
         rest.remove_prefix( std::min( field->size() + 1, rest.size() ) );
     }
     source.text = rest;
+    return source;
+}
+
+std::optional<Shader> ReadCode( std::string_view code )
+{
+    const std::optional<Source> source = Unpack( code );
     std::string errors;
-    return Parse( source, errors );
+    return source ? Parse( *source, errors ) : std::nullopt;
 }
 
 } // namespace Hlsl

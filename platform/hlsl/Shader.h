@@ -96,7 +96,8 @@ struct Compiled
 
 Compiled Compile( const Source& source );
 
-/// Nothing for what is no compiled code, or damaged.
+/// What went into compiled code, with the preprocessed text. Nothing for what is no such code, or damaged.
+std::optional<Source> Unpack( std::string_view code );
 std::optional<Shader> ReadCode( std::string_view code );
 
 } // namespace Hlsl

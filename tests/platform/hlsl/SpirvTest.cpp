@@ -1,0 +1,99 @@
+#include <gmock/gmock.h>
+
+#include <spirv-tools/libspirv.hpp>
+
+#include <platform/hlsl/Shader.h>
+#include <platform/hlsl/Spirv.h>
+
+using namespace Hlsl;
+using testing::HasSubstr;
+using testing::Pair;
+using testing::UnorderedElementsAre;
+
+namespace
+{
+
+Spirv TranslateText( const std::string& text, const char* target, const Locations& inputs )
+{
+    const Compiled compiled = Compile( { text, "test.hlsl", "Main", target } );
+    EXPECT_EQ( compiled.errors, "" );
+    return Translate( compiled.code, { .firstBindings = { 0, 32, 64, 96 }, .inputs = inputs } );
+}
+
+/// What Vulkan would say against it.
+std::string FindFault( const Spirv& spirv )
+{
+    std::string fault = spirv.errors;
+    spvtools::SpirvTools tools( SPV_ENV_VULKAN_1_3 );
+    tools.SetMessageConsumer( [&]( spv_message_level_t, const char*, const spv_position_t&,
+                                  const char* message ) { fault += message; } );
+    spvtools::ValidatorOptions options;
+    options.SetScalarBlockLayout( true );
+    tools.Validate( spirv.words.data(), spirv.words.size(), options );
+    return fault;
+}
+
+} // namespace
+
+TEST( HlslToSpirv, IsValidForAllThatProgramsReadAndWrite )
+{
+    const std::pair<const char*, std::string> programs[] = { { "vs_5_0", R"(
+            cbuffer Constants { float4x4 a; row_major float3x4 b; float3 c[2]; float d; };
+            float4 Main( float4 place : POSITION, float2x4 rows : ROWS, uint vertex : SV_VertexID,
+                uint instance : SV_InstanceID ) : SV_Position
+            { return mul( a, place ) + mul( b, place ).xyzz + rows[1] + c[vertex].x + d * instance; } )" },
+        { "ps_5_0", R"(
+            Texture2D maps[3]; TextureCube sky; Texture2DArray pages; Texture3D cloud; Texture2D shadow;
+            SamplerState plain; SamplerComparisonState comparing;
+            struct Light { float range; float3 place; }; cbuffer Lights { Light lights[2][2]; uint count; };
+            StructuredBuffer<Light> more; ByteAddressBuffer bytes; Buffer<float4> typed;
+            float4 Look( Texture2D map ) { return map.Sample( plain, 0 ); }
+            void Main( float4 at : SV_Position, nointerpolation uint kind : KIND, bool front : SV_IsFrontFace,
+                out float4 second : SV_Target1, out float4 first : SV_Target0, out float depth : SV_Depth )
+            {
+                first = Look( maps[1] ) + sky.Sample( plain, 0 ) + pages.Sample( plain, 0 ) + cloud.Sample( plain, 0 );
+                second = shadow.SampleCmp( comparing, 0, 0 ) + shadow.Sample( plain, 0 ) + typed[kind];
+                [unroll] for ( int i = 0; i < 3; ++i ) second += maps[i].Load( 0 );
+                depth = lights[count][1].place.z + more[kind].range + asfloat( bytes.Load( 4 ) ) + front;
+            } )" },
+        { "gs_5_0", R"(
+            struct Corner { float4 place : SV_Position; float3 colour : COLOR; uint layer : SV_RenderTargetArrayIndex; };
+            [maxvertexcount( 3 )] void Main( point float3 places[1] : PLACE, uint id : SV_PrimitiveID,
+                inout TriangleStream<Corner> corners )
+            { for ( uint i = 0; i < 3; ++i ) { Corner c = { places[0].xyzz, places[0], i + id }; corners.Append( c ); } } )" },
+        { "cs_5_0", R"(
+            RWTexture2D<float4> picture; RWTexture2D<uint> counts; RWBuffer<float> typed; RWStructuredBuffer<float3> list;
+            RWByteAddressBuffer bytes; groupshared float shared_[64];
+            [numthreads( 8, 8, 1 )] void Main( uint3 id : SV_DispatchThreadID, uint index : SV_GroupIndex )
+            {
+                shared_[index] = picture[id.xy].x;
+                GroupMemoryBarrierWithGroupSync();
+                uint old; InterlockedAdd( counts[id.xy], 1u, old ); bytes.Store( 4, old );
+                typed[index] = list[index].y; list[index] = shared_[63 - index]; picture[id.xy] = 1;
+            } )" } };
+    const Locations inputs{
+        { "POSITION0", 0 }, { "ROWS0", 1 }, { "ROWS1", 2 }, { "KIND0", 3 }, { "PLACE0", 4 } };
+    for ( const auto& [target, text] : programs )
+        EXPECT_EQ( FindFault( TranslateText( text, target, inputs ) ), "" ) << target;
+}
+
+TEST( HlslToSpirv, MatchesStagesBySemantic )
+{
+    const Spirv vertex = TranslateText( R"(
+        struct Corner { float4 place : SV_Position; float3x4 space : texcoord4; float2 uv : TEXCOORD; };
+        Corner Main( float4 place : POSITION ) { Corner corner = { place, (float3x4)0, place.xy }; return corner; } )",
+        "vs_5_0", { { "POSITION0", 0 } } );
+    EXPECT_THAT( vertex.outputs, UnorderedElementsAre( Pair( "TEXCOORD4", 0 ), Pair( "TEXCOORD5", 1 ),
+                                     Pair( "TEXCOORD6", 2 ), Pair( "TEXCOORD0", 3 ) ) );
+
+    const Spirv pixel = TranslateText(
+        "float4 Main( float2 uv : TEXCOORD0 ) : SV_Target2 { return uv.xyxy; }", "ps_5_0", vertex.outputs );
+    EXPECT_EQ( FindFault( pixel ), "" );
+    EXPECT_THAT( pixel.outputs, UnorderedElementsAre( Pair( "SV_TARGET2", 2 ) ) );
+
+    const Spirv unfed =
+        TranslateText( "float4 Main( float2 uv : TEXCOORD0, float4 c : COLOR1 ) : SV_Target { return c; }",
+            "ps_5_0", vertex.outputs );
+    EXPECT_TRUE( unfed.words.empty() );
+    EXPECT_EQ( unfed.errors, "test.hlsl: Main: nothing writes its input COLOR1" );
+}
