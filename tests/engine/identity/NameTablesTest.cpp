@@ -54,11 +54,11 @@ TEST( TableFile, IsReadThroughTheFileSystemAndMissedInOneLine )
     const VfsScope scope( vfs );
 
     TypeIds types;
-    types.Read( ReadTableFile( "kinds.kvp" ) );
+    types.Read( TableFile( "kinds.kvp" ) );
     EXPECT_EQ( types.GetTypeId( "building" ), TypeId( 2 ) );
     reports.TakeLines();
-    EXPECT_FALSE( ReadTableFile( "absent.kvp" ).HasChildren() );
-    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "no `absent.kvp`" ) ) );
+    EXPECT_FALSE( TableFile( "absent.kvp" ).HasChildren() );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "missing" ) ) );
 
     for ( int i = 3; i < 64; ++i )
         EXPECT_EQ( types.AddType( std::to_string( i ) ), TypeId( i ) );

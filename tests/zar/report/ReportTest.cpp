@@ -8,6 +8,7 @@
 #include <support/ReportRecorder.h>
 
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 
 using namespace Vorl;
 
@@ -92,6 +93,30 @@ TEST( Report, RemovingAListenerWaitsForIt )
     RemoveReportListener( listener, &slow );
     EXPECT_TRUE( slow.left );
     reporter.join();
+}
+
+TEST( Report, LinesSayWhatTheirThreadReads )
+{
+    ReportRecorder reports;
+    testing::internal::CaptureStdout();
+    {
+        const ReadingScope outer( "orc.blueprint" );
+        {
+            const ReadingScope inner( "teams.kvp", " of ", 2 );
+            LogWithoutLocation( "inside" );
+        }
+        Assert( "behind" );
+        std::thread( [] { LogWithoutLocation( "elsewhere" ); } ).join();
+    }
+    LogWithoutLocation( "outside" );
+    std::fflush( stdout );
+    EXPECT_THAT( testing::internal::GetCapturedStdout(),
+        testing::MatchesRegex( "[0-9:]+: teams.kvp of 2: inside\n"
+                               "[0-9:]+: tests[^ ]+ - orc.blueprint: VORL_ASSERT. behind .\n"
+                               "[0-9:]+: elsewhere\n"
+                               "[0-9:]+: outside\n" ) );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "behind" } );
+    EXPECT_EQ( reports.TakeLines(), ( Texts{ "inside", "elsewhere", "outside" } ) );
 }
 
 TEST( ReportDeathTest, AnAbortEndsTheProcessAsCrashed )

@@ -3,6 +3,7 @@
 #include <vorl/blueprint/BlueprintComponent.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 #include <vorl/world/AttachmentDesc.h>
 #include <vorl/world/TransformComponent.h>
@@ -196,6 +197,7 @@ Entity Instantiate( World& world, Entity ent, SharedPtr<EntityBlueprint> bluepri
     }
     static const EntityTemplate s_nothing;
     const EntityTemplate& source = blueprint ? blueprint->m_template : s_nothing;
+    const ReadingScope scope( blueprint ? blueprint->GetName().View() : "a missing blueprint" );
     options.blueprint = std::move( blueprint );
     return Instantiate( world, ent, source, options );
 }

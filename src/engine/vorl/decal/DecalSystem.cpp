@@ -24,7 +24,7 @@ void DecalSystem::Init( World& world )
         world.GetSignature<TransformComponent, ParentComponent, SkeletonComponent, PhysicsComponent>() );
     m_requests.Init<DecalComponent>( world );
     m_removedLinks.Init<DecalLinkComponent>( world );
-    m_groups = DecalGroups( ReadTableFile( "scripts/decals/decal_limits.kvp" ) );
+    m_groups = DecalGroups( TableFile( "scripts/decals/decal_limits.kvp" ) );
     world.AddListener( *this );
 }
 

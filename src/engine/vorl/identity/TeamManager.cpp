@@ -44,7 +44,7 @@ TeamManager& TeamManager::Instance()
     static TeamManager* const instance = []
     {
         TeamManager* const teams = GetSingleton<TeamManager>();
-        teams->Read( ReadTableFile( cFile ) );
+        teams->Read( TableFile( cFile ) );
         return teams;
     }();
     return *instance;

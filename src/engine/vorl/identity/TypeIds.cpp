@@ -18,7 +18,7 @@ TypeIds& TypeIds::Instance()
     static TypeIds* const instance = []
     {
         TypeIds* const types = GetSingleton<TypeIds>();
-        types->Read( ReadTableFile( cFile ) );
+        types->Read( TableFile( cFile ) );
         return types;
     }();
     return *instance;

@@ -12,7 +12,7 @@ namespace Vorl
 const PhysicsGroupIds* PhysicsGroupIds::GetInstance()
 {
     // Not a singleton of the factory, whose lock would be held while the file is waited for.
-    static const Undestroyed<PhysicsGroupIds> groups( ReadTableFile( "scripts/collision_matrix.kvp" ) );
+    static const Undestroyed<PhysicsGroupIds> groups( TableFile( "scripts/collision_matrix.kvp" ) );
     return &groups.object;
 }
 

@@ -27,7 +27,7 @@ PhysicsMaterialNames ReadMaterials()
 {
     PhysicsMaterialNames materials;
     materials[cDefaultName] = { cDefaultName };
-    for ( const auto& [name, values] : ReadTableFile( "scripts/physics_materials.kvp" ) )
+    for ( const auto& [name, values] : TableFile( "scripts/physics_materials.kvp" ) )
     {
         physx::PxMaterial material;
         material = {

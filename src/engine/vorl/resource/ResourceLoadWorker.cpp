@@ -6,6 +6,7 @@
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/resource/ResourceManagerListener.h>
@@ -278,7 +279,10 @@ bool ResourceLoadWorker::Prepare( Job& job )
         Job* const host = std::exchange( t_job, &job );
         try
         {
-            isPrepared = job.plugin->Prepare( *job.resource, file );
+            {
+                const ReadingScope scope( job.hasFile ? job.path.View() : resource.GetName().View() );
+                isPrepared = job.plugin->Prepare( *job.resource, file );
+            }
             if ( !isPrepared )
                 reportBroken( "!" );
         }
@@ -312,6 +316,8 @@ void ResourceLoadWorker::Finish( Job& job )
     {
         const std::lock_guard lock( m_mutex );
         resource->m_state = job.hasFailed ? ResourceState::Failed : ResourceState::Loaded;
+        if ( job.hasFailed )
+            resource->m_hasBeenMissed = true;
         if ( job.replaced && !job.hasFailed )
         {
             job.plugin->Replace( resource );
@@ -325,6 +331,7 @@ void ResourceLoadWorker::Finish( Job& job )
         else
             m_progress.notify_all(); // a listener that waits is no dependent
     }
+    ResourceManager::NoteChange();
     resource->m_state.notify_all();
 }
 

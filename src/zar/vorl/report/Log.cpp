@@ -7,6 +7,7 @@
 #include <vorl/report/LogFile.h>
 #include <vorl/report/LogStats.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 
 namespace Vorl
 {
@@ -27,6 +28,8 @@ void WriteLogLine( const char* message, const std::source_location* location, bo
     Message line( time );
     if ( location )
         line.Append( LocationText( *location ).c_str(), " - " );
+    if ( const ReadingScope* const scope = ReadingScope::GetInnermost() )
+        line.Append( scope->GetText(), ": " );
     line.Append( message, '\n' );
 
     WriteToConsoleAndDebugger( line );
