@@ -1,6 +1,7 @@
 #include <platform/hlsl/Parser.h>
 
 #include <algorithm>
+#include <iomanip>
 #include <memory>
 #include <set>
 #include <sstream>
@@ -70,6 +71,45 @@ bool CheckBrackets( const std::string& name, std::string_view text, std::string&
             errors += "ERROR: " + name + ": brackets are nested too deeply\n";
             return false;
         }
+    }
+    return true;
+}
+
+/// The reader crashes where a name follows the parameters of a function, as in `float4 f() x;`. The text is
+/// preprocessed.
+bool CheckDeclarations( const std::string& text, std::string name, std::string& errors )
+{
+    int number = 1;
+    int depth = 0;
+    char previous = ' ';
+    std::istringstream lines( text );
+    for ( std::string line; std::getline( lines, line ); )
+    {
+        std::istringstream directive( line );
+        if ( std::string word; line.starts_with( '#' ) )
+        {
+            if ( directive >> word; word == "#line" && directive >> number )
+                directive >> std::quoted( name );
+            continue;
+        }
+        for ( std::size_t at = 0; at < line.size(); ++at )
+        {
+            const auto character = static_cast<unsigned char>( line[at] );
+            if ( std::isspace( character ) )
+                continue;
+            depth += character == '(' || character == '[' || character == '{';
+            depth -= character == ')' || character == ']' || character == '}';
+            if ( depth == 0 && previous == ')' && ( std::isalpha( character ) || character == '_' ) )
+            {
+                const auto isPart = []( unsigned char part ) { return std::isalnum( part ) || part == '_'; };
+                const auto end = std::find_if_not( line.begin() + long( at ), line.end(), isPart );
+                errors += "ERROR: " + name + ':' + std::to_string( number ) + ": '" +
+                          std::string( line.begin() + long( at ), end ) + "' : syntax error\n";
+                return false;
+            }
+            previous = char( character );
+        }
+        ++number;
     }
     return true;
 }
@@ -226,6 +266,8 @@ bool Preprocess( Source& source, std::string& errors )
         errors += pass->getInfoLog();
         return false;
     }
+    if ( !CheckDeclarations( text, source.name, errors ) )
+        return false;
     source.text = ( source.rowMajor ? "#pragma pack_matrix(row_major)\n#line 1\n" : "" ) + text;
     return true;
 }

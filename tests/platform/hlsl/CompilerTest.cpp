@@ -93,6 +93,8 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
         { "\nfloat4 main() : SV_Position { return mispelt; }", "test.hlsl:2: 'mispelt'" },
         { "#include \"bad.h\"\n", "bad.h:2: 'wrong'" }, { "#include \"missing.h\"\n", "missing.h" },
         { "#include \"self.h\"\n", "self.h" },
+        { "#include \"good.h\"\nfloat4x4 v;\nfloat4 other() v;", "test.hlsl:3: 'v'" },
+        { "float4x4 v;\nfloat4 other() v;", "test.hlsl:2: 'v'" },
         { "float4 other() : SV_Position { return 0; }", "'main': entrypoint not found" },
         { "", "'main': entrypoint not found" },
         { "float x = " + std::string( 100000, '(' ), "nested too deeply" } };
