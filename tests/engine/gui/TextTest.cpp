@@ -51,6 +51,22 @@ TEST_F( GuiTextTest, MarkupPlainTextAndPasswords )
     EXPECT_FLOAT_EQ( text->GetCharX( 0, 7 ), text->GetTextWidth() );
 }
 
+TEST_F( GuiTextTest, TextThatNamesNoFontLooksAlikeOnEachSystem )
+{
+    const auto getWidth = []( const char* name )
+    { return Font::OpenSystemFont( name )->GetGlyph( 'M' ).advance; };
+    const float width = getWidth( "DejaVu Sans" );
+    ASSERT_NE( width, getWidth( "DejaVu Serif" ) );
+    WriteWholeFile( folder / "fonts.conf",
+        "<fontconfig><dir>/usr/share/fonts</dir><cachedir>" + folder / "cache" +
+            "</cachedir><alias binding='same'><family>arial</family><prefer><family>DejaVu "
+            "Serif</family></prefer>"
+            "</alias></fontconfig>" );
+    setenv( "FONTCONFIG_FILE", ( folder / "fonts.conf" ).c_str(), 1 );
+    EXPECT_EQ( getWidth( GuiTextStyleDef().font.GetString() ), width );
+    unsetenv( "FONTCONFIG_FILE" );
+}
+
 TEST_F( GuiTextTest, APageThatGainsGlyphsIsReplaced )
 {
     const auto font = Font::OpenSystemFont( "arial" );

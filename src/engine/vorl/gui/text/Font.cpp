@@ -13,6 +13,12 @@ namespace Vorl
 
 static std::atomic<std::uint32_t> s_lastSerial = 0;
 
+/// What text gets that names no font, in place of whatever a system prefers: so it looks alike everywhere.
+static constexpr const char* cOwnFont = "DejaVu Sans";
+
+/// What such text has as its font.
+static constexpr UtfStringView cUnnamedFont = "arial";
+
 Font::Font( UtfStringView name )
     : SelfAware( name )
     , m_serial( ++s_lastSerial )
@@ -45,8 +51,11 @@ SharedPtr<Font> Font::OpenSystemFont( UtfStringView name )
     const Pattern wanted( FcPatternCreate(), &FcPatternDestroy );
     if ( !config || !wanted )
         return nullptr;
-    FcPatternAddString(
-        wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>( UtfString( name ).c_str() ) );
+    const auto want = [&]( const UtfString& family )
+    { FcPatternAddString( wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>( family.c_str() ) ); };
+    if ( name != cUnnamedFont )
+        want( name );
+    want( cOwnFont );
     FcPatternAddBool( wanted.get(), FC_SCALABLE, FcTrue );
     FcConfigSubstitute( config.get(), wanted.get(), FcMatchPattern );
     FcDefaultSubstitute( wanted.get() );

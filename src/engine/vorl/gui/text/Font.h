@@ -37,7 +37,7 @@ public:
     /// Takes what a file holds; false when that is no scalable font.
     bool Open( UtfStringView bytes, int faceIndex = 0 );
 
-    /// The system's font that comes nearest to a name; null when it has none at all.
+    /// The system's font that comes nearest to a name, and "DejaVu Sans" for "arial"; null when it has none at all.
     static SharedPtr<Font> OpenSystemFont( UtfStringView name );
 
     /// No other font of the process ever has this number.
