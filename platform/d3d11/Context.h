@@ -40,7 +40,9 @@ public:
     void PSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) override { SetViews( Pixel, Gpu::Register::Read, slot, count, views ); }
     void GSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) override { SetViews( Geometry, Gpu::Register::Read, slot, count, views ); }
     void CSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) override { SetViews( Compute, Gpu::Register::Read, slot, count, views ); }
+    void VSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) override { SetViews( Vertex, Gpu::Register::Sampler, slot, count, samplers ); }
     void PSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) override { SetViews( Pixel, Gpu::Register::Sampler, slot, count, samplers ); }
+    void GSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) override { SetViews( Geometry, Gpu::Register::Sampler, slot, count, samplers ); }
     void CSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) override { SetViews( Compute, Gpu::Register::Sampler, slot, count, samplers ); }
     void CSSetUnorderedAccessViews( UINT slot, UINT count, ID3D11UnorderedAccessView* const* views, const UINT* ) override { SetViews( Compute, Gpu::Register::Unordered, slot, count, views ); }
 

@@ -58,7 +58,9 @@ struct ID3D11DeviceContext : ID3D11DeviceChild
     virtual void PSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) = 0;
     virtual void GSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) = 0;
     virtual void CSSetShaderResources( UINT slot, UINT count, ID3D11ShaderResourceView* const* views ) = 0;
+    virtual void VSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) = 0;
     virtual void PSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) = 0;
+    virtual void GSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) = 0;
     virtual void CSSetSamplers( UINT slot, UINT count, ID3D11SamplerState* const* samplers ) = 0;
     virtual void CSSetUnorderedAccessViews( UINT slot, UINT count, ID3D11UnorderedAccessView* const* views, const UINT* counters ) = 0;
 

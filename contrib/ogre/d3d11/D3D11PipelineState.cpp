@@ -4,7 +4,6 @@
 
 #include <contrib/ogre/render/HlslProgram.h>
 #include <contrib/ogre/render/StateTables.h>
-#include <vorl/report/Report.h>
 
 namespace Ogre
 {
@@ -91,7 +90,7 @@ InputLayoutEntry D3D11StateCache::createInputLayout(
     const String failure = "Unable to set D3D11 vertex declaration";
     const HlslCode& code = *vertexProgram.getCode();
     if ( code.inputs.size() > InputLayoutEntry::cMaxSlots )
-        VORL_ABORT( "iNumElements <= OGRE_MAX_INPUT_SLOTS" );
+        OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR, "iNumElements <= OGRE_MAX_INPUT_SLOTS" );
 
     std::vector<D3D11_INPUT_ELEMENT_DESC> elements;
     std::set<std::uint16_t> slots;
@@ -102,7 +101,8 @@ InputLayoutEntry D3D11StateCache::createInputLayout(
         const VertexElement* element = findVertexElement( declaration, input.semantic, input.index );
         if ( !element || element->getSource() >= InputLayoutEntry::cMaxSlots )
             OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR,
-                failure + "Bound shader name: " + vertexProgram.getName() );
+                failure + "Bound shader name: " + vertexProgram.getName() + ", which reads " +
+                    input.semantic + std::to_string( input.index ) );
         elements.push_back(
             { input.semantic.c_str(), input.index, getVertexElementFormat( element->getType() ),
                 element->getSource(), UINT( element->getOffset() ) } );

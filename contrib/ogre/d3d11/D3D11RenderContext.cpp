@@ -25,25 +25,29 @@ constexpr UINT cMaxViews = MultiDrawTarget::cMaxSurfaces;
 struct StageFunctions
 {
     decltype( &ID3D11DeviceContext::VSSetShaderResources ) setResources;
+    decltype( &ID3D11DeviceContext::VSSetSamplers ) setSamplers;
     decltype( &ID3D11DeviceContext::VSSetConstantBuffers ) setConstants;
     decltype( &ID3D11DeviceContext1::VSSetConstantBuffers1 ) setConstantRanges;
 };
 
 constexpr StageFunctions cStages[] = {
-    { &ID3D11DeviceContext::VSSetShaderResources, &ID3D11DeviceContext::VSSetConstantBuffers,
-        &ID3D11DeviceContext1::VSSetConstantBuffers1 },
-    { &ID3D11DeviceContext::PSSetShaderResources, &ID3D11DeviceContext::PSSetConstantBuffers,
-        &ID3D11DeviceContext1::PSSetConstantBuffers1 },
-    { &ID3D11DeviceContext::GSSetShaderResources, &ID3D11DeviceContext::GSSetConstantBuffers,
-        &ID3D11DeviceContext1::GSSetConstantBuffers1 },
-    { &ID3D11DeviceContext::CSSetShaderResources, &ID3D11DeviceContext::CSSetConstantBuffers,
-        &ID3D11DeviceContext1::CSSetConstantBuffers1 },
+    { &ID3D11DeviceContext::VSSetShaderResources, &ID3D11DeviceContext::VSSetSamplers,
+        &ID3D11DeviceContext::VSSetConstantBuffers, &ID3D11DeviceContext1::VSSetConstantBuffers1 },
+    { &ID3D11DeviceContext::PSSetShaderResources, &ID3D11DeviceContext::PSSetSamplers,
+        &ID3D11DeviceContext::PSSetConstantBuffers, &ID3D11DeviceContext1::PSSetConstantBuffers1 },
+    { &ID3D11DeviceContext::GSSetShaderResources, &ID3D11DeviceContext::GSSetSamplers,
+        &ID3D11DeviceContext::GSSetConstantBuffers, &ID3D11DeviceContext1::GSSetConstantBuffers1 },
+    { &ID3D11DeviceContext::CSSetShaderResources, &ID3D11DeviceContext::CSSetSamplers,
+        &ID3D11DeviceContext::CSSetConstantBuffers, &ID3D11DeviceContext1::CSSetConstantBuffers1 },
 };
 
 const StageFunctions& getFunctions( Vorl::ProgramStage stage )
 {
     return cStages[std::size_t( stage )];
 }
+
+constexpr Vorl::ProgramStage cDrawingStages[] = {
+    Vorl::ProgramStage::Vertex, Vorl::ProgramStage::Geometry, Vorl::ProgramStage::Fragment };
 
 constexpr ID3D11ShaderResourceView* cNoResources[RenderContext::cTextureUnits] = {};
 constexpr ID3D11UnorderedAccessView* cNoWrittenViews[cMaxViews] = {};
@@ -153,8 +157,9 @@ void D3D11RenderContext::render( const DrawOperation& operation )
     const D3D11PipelineState& pipeline = getPipeline( true );
     if ( !m_bound.outputIsBound )
         bindOutput();
-    if ( !m_bound.texturesAreBound )
-        bindTextures( Stage::Fragment );
+    if ( !std::exchange( m_bound.texturesAreBound, true ) )
+        for ( const Stage stage : cDrawingStages )
+            bindTextures( stage );
     const VertexData& vertices = *operation.vertexData;
     bindVertices( vertices );
     if ( const auto topology = getTopology( operation.operationType, pipeline.adjacency );
@@ -218,18 +223,32 @@ void D3D11RenderContext::bindVertices( const VertexData& vertexData )
 
 UINT D3D11RenderContext::countTextureRegisters( Stage stage ) const
 {
-    // They must not take those of the program's buffers.
+    // They must not take those of the program's buffers. Where most programs read textures, all that are set are bound,
+    // and so the next program finds them.
     const BindingCounts program = getBindings( stage );
-    return std::min<UINT>(
-        std::max( program.textures, program.buffers > 0 ? 0 : m_bound.textureCount ), cTextureUnits );
+    const bool takesAll = program.buffers == 0 && ( stage == Stage::Fragment || stage == Stage::Compute );
+    return std::min<UINT>( std::max( program.textures, takesAll ? m_bound.textureCount : 0 ), cTextureUnits );
 }
 
 void D3D11RenderContext::bindTextures( Stage stage )
 {
-    const StageFunctions& functions = getFunctions( stage );
-    ( m_context.Get()->*functions.setResources )(
-        0, countTextureRegisters( stage ), getPointers( m_bound.textures ).data() );
-    m_bound.texturesAreBound = stage == Stage::Fragment;
+    if ( const UINT count = countTextureRegisters( stage ) )
+        ( m_context.Get()->*getFunctions( stage ).setResources )(
+            0, count, getPointers( m_bound.textures ).data() );
+}
+
+void D3D11RenderContext::unbindTextures( Stage stage, UINT count )
+{
+    if ( count != 0 )
+        ( m_context.Get()->*getFunctions( stage ).setResources )( 0, count, cNoResources );
+}
+
+void D3D11RenderContext::bindSamplers( Stage stage, const D3D11PipelineState& state )
+{
+    if ( state.getBindings( stage ).samplers != 0 &&
+         std::exchange( m_bound.samplers[std::size_t( stage )], state.samplers ) != state.samplers )
+        ( m_context.Get()->*getFunctions( stage ).setSamplers )(
+            0, UINT( state.samplers->size() ), state.samplers->data() );
 }
 
 void D3D11RenderContext::dispatch( std::uint32_t x, std::uint32_t y, std::uint32_t z )
@@ -247,11 +266,16 @@ void D3D11RenderContext::dispatchToTarget(
     std::array<ID3D11UnorderedAccessView*, cMaxViews> written;
     std::ranges::transform( views, written.begin(),
         []( const D3D11TargetViews* view ) { return view ? view->unorderedAccess.Get() : nullptr; } );
+    for ( std::size_t index = 0; index < std::min<std::size_t>( program.textureUavs, cMaxViews ); ++index )
+        if ( views[index] && !written[index] )
+            Vorl::Assert( Vorl::Message( "A texture of ", target->getName(),
+                " cannot be written by programs: its format forbids it" ) );
     // First, as what is still bound for writing cannot be bound for reading.
     m_context->CSSetUnorderedAccessViews( 0,
         program.bufferUavs > 0 ? std::min( program.textureUavs, cMaxViews ) : cMaxViews, written.data(),
         nullptr );
     bindTextures( Stage::Compute );
+    m_bound.texturesAreBound = false;
     m_context->Dispatch( x, y, z );
 }
 
@@ -301,10 +325,17 @@ void D3D11RenderContext::setGraphicsState( const D3D11PipelineState& state )
         m_context->RSSetState( state.rasterizerState );
     if ( state.depthStencilState != former.depthStencilState )
         m_context->OMSetDepthStencilState( state.depthStencilState, m_bound.stencilReference );
-    if ( state.samplers != former.samplers )
-        m_context->PSSetSamplers( 0, UINT( state.samplers->size() ), state.samplers->data() );
-    if ( former.getBindings( Stage::Fragment ).buffers > 0 && &former != &state )
+    for ( const Stage stage : cDrawingStages )
+        bindSamplers( stage, state );
+    if ( &former == &state )
+        return;
+    if ( former.getBindings( Stage::Fragment ).buffers > 0 )
         m_bound.texturesAreBound = false;
+    for ( const Stage stage : { Stage::Vertex, Stage::Geometry } )
+    {
+        unbindTextures( stage, former.getBindings( stage ).textures );
+        m_bound.texturesAreBound &= state.getBindings( stage ).textures == 0;
+    }
 }
 
 void D3D11RenderContext::setComputeState( const D3D11PipelineState& state )
@@ -314,8 +345,7 @@ void D3D11RenderContext::setComputeState( const D3D11PipelineState& state )
         m_context->OMSetRenderTargets( 0, nullptr, nullptr );
     if ( state.computeShader.Get() != m_bound.computeShader )
         m_context->CSSetShader( m_bound.computeShader = state.computeShader.Get(), nullptr, 0 );
-    if ( std::exchange( m_bound.computeSamplers, state.samplers ) != state.samplers )
-        m_context->CSSetSamplers( 0, UINT( state.samplers->size() ), state.samplers->data() );
+    bindSamplers( Stage::Compute, state );
 }
 
 void D3D11RenderContext::unbindCompute()
@@ -359,7 +389,8 @@ void D3D11RenderContext::setRenderTarget( DrawTarget* target, bool readOnlyDepth
 void D3D11RenderContext::bindOutput()
 {
     // The new target may be among the textures, and the former one could not be.
-    m_context->PSSetShaderResources( 0, countTextureRegisters( Stage::Fragment ), cNoResources );
+    for ( const Stage stage : cDrawingStages )
+        unbindTextures( stage, countTextureRegisters( stage ) );
     const Output& output = m_bound.output;
     m_context->OMSetRenderTargets( output.count, getPointers( output.colours ).data(), output.depth.Get() );
     m_bound.outputIsBound = true;

@@ -59,9 +59,9 @@ private:
     struct Bindings
     {
         const D3D11PipelineState* pipeline = nullptr;
-        const D3D11PipelineState* graphics = nullptr; ///< the last one of that kind
-        const SamplerStateSet* computeSamplers = nullptr;
-        ID3D11ComputeShader* computeShader = nullptr; ///< null while the compute stage has nothing bound
+        const D3D11PipelineState* graphics = nullptr;     ///< the last one of that kind
+        std::array<const SamplerStateSet*, 4> samplers{}; ///< by stage
+        ID3D11ComputeShader* computeShader = nullptr;     ///< null while the compute stage has nothing bound
         std::uint32_t stencilReference = 0;
 
         Output output;
@@ -84,6 +84,8 @@ private:
     void unbindCompute();
     void bindOutput();
     void bindTextures( Stage stage );
+    void unbindTextures( Stage stage, UINT count );
+    void bindSamplers( Stage stage, const D3D11PipelineState& state );
     void bindVertices( const VertexData& vertexData );
 
     /// Throws unless one of that kind is set.

@@ -72,7 +72,7 @@ void D3D11RenderSystem::destroyDevice()
     log( "Shutting down cleanly." );
 }
 
-void D3D11RenderSystem::beginFrame()
+void D3D11RenderSystem::waitForFrameBeforeLast()
 {
     std::swap( m_frameEnds[0], m_frameEnds[1] );
     m_device->mark( m_frameEnds[0] );

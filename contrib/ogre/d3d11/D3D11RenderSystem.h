@@ -14,13 +14,13 @@ public:
     D3D11RenderSystem();
     ~D3D11RenderSystem() override;
 
-    void beginFrame() override;
     std::unique_ptr<RenderContext> createRenderContext( const String& name ) override;
     void executeContext( std::span<RenderContext* const> contexts ) override;
 
 private:
     void createDevice() override;
     void createManagers( Managers& managers ) override;
+    void waitForFrameBeforeLast() override;
     void destroyDevice() override;
 
     std::unique_ptr<DrawWindow> createWindow( const WindowDesc& desc ) override;

@@ -2,8 +2,6 @@
 
 #include <thread>
 
-#include <platform/win32/Window.h>
-
 #include <contrib/ogre/d3d11/D3D11DepthBuffer.h>
 #include <contrib/ogre/d3d11/D3D11HardwarePixelBuffer.h>
 #include <vorl/base/StringFormat.h>
@@ -39,6 +37,7 @@ D3D11RenderWindow::D3D11RenderWindow( D3D11Device& device, const WindowDesc& des
     createSwapChain();
     logSwapChain();
     createSizeDependentResources();
+    placeOnDesktop();
     applyWindowMode();
 }
 
@@ -134,14 +133,14 @@ void D3D11RenderWindow::swapBuffers( std::uint8_t syncInterval )
     const HRESULT result = ( m_device.lockContext(), m_swapChain->Present( syncInterval, 0 ) );
     m_device.abortIfLost( result );
     restIfOccluded( result );
-    if ( result != S_OK && result != DXGI_STATUS_OCCLUDED )
+    if ( FAILED( result ) )
         VORL_ABORT( StringFormat( "D3DDevice error: 0x%08X", unsigned( result ) ).c_str() );
 }
 
-void D3D11RenderWindow::notifyFocusLost()
+void D3D11RenderWindow::applyFocusLost()
 {
     if ( m_fullScreen )
-        Win32::ShowWindow( m_handle, Win32::SW_FORCEMINIMIZE );
+        requestPlacement();
 }
 
 void D3D11RenderWindow::copyContentsToMemory( const PixelBox& destination )

@@ -18,7 +18,6 @@ public:
 
     void waitForGpu() override { swapBuffers( 0 ); }
 
-    void notifyFocusLost() override;
     void copyContentsToMemory( const PixelBox& destination ) override;
 
 private:
@@ -26,6 +25,9 @@ private:
     void logSwapChain() const;
     void createSizeDependentResources();
     void resizeSwapChainBuffers() override;
+    void applyFocusLost() override;
+
+    bool isMinimisedWithoutFocus() const override { return true; }
 
     void logResize() const override { logMode( "ResizeFunc report:", false ); }
 

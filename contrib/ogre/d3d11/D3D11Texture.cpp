@@ -64,33 +64,22 @@ void D3D11Texture::copyToTexture( TexturePtr& target )
     m_device.check( S_OK, "D3D11 device cannot copy resource" + cErrorDescription );
 }
 
-void D3D11Texture::loadImpl()
+std::uint32_t D3D11Texture::GetMaxLevels( const Vorl::TextureLayout& layout ) const
 {
-    try
-    {
-        BackendTexture::loadImpl();
-    }
-    catch ( const RenderingAPIException& error )
-    {
-        if ( IsRenderTarget() )
-            throw;
-        String line = "D3D11 : " + mName + " Could not be loaded - " + error.getDescription();
-        std::ranges::replace( line, '\n', ' ' );
-        LogManager::getSingleton().logMessage( line );
-    }
+    return IsDynamic() ? 1 : BackendTexture::GetMaxLevels( layout );
 }
 
 void D3D11Texture::CreateResource( const Vorl::TextureLevels* pixels )
 {
     const Vorl::TextureLayout& layout = GetLayout();
-    const bool dynamic = mUsage & TU_DYNAMIC && !IsRenderTarget();
+    const bool dynamic = IsDynamic() && layout.levels * layout.layers == 1;
     D3D11Image image{
         layout, dynamic ? D3D11_USAGE_DYNAMIC : D3D11_USAGE_DEFAULT, D3D11_BIND_SHADER_RESOURCE };
     // What is written later gets its smaller levels from the card, which draws them.
     image.generatesMips = !dynamic && !pixels && layout.levels > 1 && Vorl::CanBeDrawnInto( layout.format );
     if ( image.generatesMips || IsRenderTarget() )
         image.bindFlags |= D3D11_BIND_RENDER_TARGET;
-    if ( IsRenderTarget() && layout.sampleCount == 1 )
+    if ( IsRenderTarget() && layout.sampleCount == 1 && Vorl::CanBeWrittenByPrograms( layout.format ) )
         image.bindFlags |= D3D11_BIND_UNORDERED_ACCESS;
 
     m_device.check( image.create( m_device, pixels ), "Error creating texture" + cErrorDescription );

@@ -22,11 +22,13 @@ public:
     void copyToTexture( TexturePtr& target ) override;
 
 private:
-    void loadImpl() override;
     void CreateResource( const Vorl::TextureLevels* pixels ) override;
     void FreeResource() override;
     HardwarePixelBufferSharedPtr CreateSurface( std::uint32_t face, std::uint32_t level ) override;
     std::unique_ptr<TextureDrawTarget> createDrawTarget( std::uint32_t layer, std::uint32_t level ) override;
+    std::uint32_t GetMaxLevels( const Vorl::TextureLayout& layout ) const override;
+
+    bool IsDynamic() const { return mUsage & TU_DYNAMIC && !IsRenderTarget(); }
 
     void logLoaded() const;
 

@@ -65,7 +65,9 @@ D3D12Borrowed<D3D12GpuAlloc> D3D12CommandQueue::acquireGpuAlloc( UINT64 size )
 {
     if ( size > cStagingSize )
         return D3D12Borrowed( D3D12GpuAlloc::create( m_device, size ) );
-    return D3D12Borrowed<D3D12GpuAlloc>( m_staging );
+    D3D12GpuAlloc staging = m_staging.Pop();
+    waitForFence( staging.fenceValue );
+    return D3D12Borrowed( std::move( staging ), &m_staging );
 }
 
 } // namespace Ogre

@@ -21,6 +21,7 @@ struct D3D12GpuAlloc
     ComPtr<ID3D12Resource> resource;
     UINT64 size = 0;
     std::byte* bytes = nullptr;
+    UINT64 fenceValue = 0; ///< of the last submission that still reads it
 };
 
 /// Takes an element out of a ring, waiting while there is none, and puts it back when it dies.
@@ -34,9 +35,10 @@ public:
     {
     }
 
-    /// One that belongs to no ring.
-    explicit D3D12Borrowed( Element element )
-        : m_element( std::move( element ) )
+    /// One that has been taken out already, or belongs to no ring.
+    explicit D3D12Borrowed( Element element, Vorl::ConcurrentRingBuffer<Element>* ring = nullptr )
+        : m_ring( ring )
+        , m_element( std::move( element ) )
     {
     }
 
@@ -51,6 +53,8 @@ public:
     const Element& operator*() const { return m_element; }
 
     const Element* operator->() const { return &m_element; }
+
+    Element* operator->() { return &m_element; }
 
 private:
     Vorl::ConcurrentRingBuffer<Element>* m_ring = nullptr;
@@ -79,7 +83,8 @@ public:
 
     void waitUntilIdle() { waitForFence( getNextFenceValue() - 1 ); }
 
-    /// At least so many bytes. Up to cStagingSize they are the queue's own, and it waits while those are all taken.
+    /// At least so many bytes. Up to cStagingSize they are the queue's own, and it waits while those are all taken or
+    /// still read. Whoever does not wait for the card notes the fence value in them.
     D3D12Borrowed<D3D12GpuAlloc> acquireGpuAlloc( UINT64 size );
 
 protected:

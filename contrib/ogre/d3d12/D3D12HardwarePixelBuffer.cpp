@@ -54,7 +54,7 @@ void D3D12HardwarePixelBuffer::blitFromMemory( const PixelBox& source, const Box
             D3D12_RESOURCE_FLAG_NONE ),
         0 );
     const UINT rowPitch = footprint.layout.Footprint.RowPitch;
-    const auto staging = gpu.getRenderQueue().acquireGpuAlloc( footprint.size );
+    auto staging = gpu.getRenderQueue().acquireGpuAlloc( footprint.size );
     for ( UINT row = 0; row < footprint.rows; ++row )
     {
         std::byte* const bytes = staging->bytes + std::size_t( row ) * rowPitch;
@@ -67,7 +67,7 @@ void D3D12HardwarePixelBuffer::blitFromMemory( const PixelBox& source, const Box
                 source.format, bytes, mFormat, source.getWidth() );
     }
 
-    gpu.getRenderQueue().run(
+    staging->fenceValue = gpu.getRenderQueue().runLater(
         [&]( D3D12Recording& recording )
         {
             const D3D12_TEXTURE_COPY_LOCATION to = locateSubresource( texture->get(), m_subresource );
@@ -76,6 +76,8 @@ void D3D12HardwarePixelBuffer::blitFromMemory( const PixelBox& source, const Box
             recording.getList().CopyTextureRegion(
                 &to, destination.left, destination.top, 0, &from, nullptr );
         } );
+    if ( footprint.size > D3D12CommandQueue::cStagingSize )
+        gpu.releaseDeferred( staging->resource ); // made for this copy alone
 }
 
 void D3D12HardwarePixelBuffer::blitToMemory( const Box&, const PixelBox& )

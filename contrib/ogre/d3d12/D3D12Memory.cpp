@@ -25,8 +25,11 @@ ComPtr<ID3D12Resource> createCommittedResource( ID3D12Device& device, D3D12_HEAP
 {
     const D3D12_HEAP_PROPERTIES properties{ .Type = heap, .CreationNodeMask = 1, .VisibleNodeMask = 1 };
     ComPtr<ID3D12Resource> resource;
-    checkHResult( device.CreateCommittedResource(
-        &properties, D3D12_HEAP_FLAG_NONE, &description, state, clearValue, IID_PPV_ARGS( &resource ) ) );
+    const HRESULT result = device.CreateCommittedResource(
+        &properties, D3D12_HEAP_FLAG_NONE, &description, state, clearValue, IID_PPV_ARGS( &resource ) );
+    if ( description.Dimension != D3D12_RESOURCE_DIMENSION_BUFFER )
+        checkRefusal( device, result, "a texture" );
+    checkHResult( result );
     resource->SetName( Com::ToWide( name ).c_str() );
     return resource;
 }

@@ -19,7 +19,7 @@ D3D12_RESOURCE_DESC describeBuffer( UINT64 size, D3D12_RESOURCE_FLAGS flags = D3
 D3D12_RESOURCE_DESC describeTexture2D(
     DXGI_FORMAT format, UINT width, UINT height, D3D12_RESOURCE_FLAGS flags );
 
-/// A failure ends the program.
+/// A texture that the card does not take throws; any other failure ends the program.
 ComPtr<ID3D12Resource> createCommittedResource( ID3D12Device& device, D3D12_HEAP_TYPE heap,
     const D3D12_RESOURCE_DESC& description, D3D12_RESOURCE_STATES state, std::string_view name,
     const D3D12_CLEAR_VALUE* clearValue = nullptr );

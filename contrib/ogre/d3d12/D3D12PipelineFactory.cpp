@@ -7,7 +7,6 @@
 #include <contrib/ogre/render/StateTables.h>
 #include <platform/com/WideText.h>
 #include <vorl/base/StringHash.h>
-#include <vorl/report/Report.h>
 
 #include <directx/d3dx12.h>
 
@@ -19,6 +18,8 @@ namespace
 /// Each any-hit export is a hit group of its own: "anyhitOpaque" is "hitgroupOpaque".
 constexpr std::string_view cAnyHit = "anyhit";
 constexpr std::string_view cHitGroup = "hitgroup";
+
+constexpr const char* cPrograms = "these programs together";
 
 constexpr UINT cPayloadSize = 8;
 constexpr UINT cAttributeSize = 8;
@@ -72,11 +73,13 @@ Vorl::Vector<D3D12_INPUT_ELEMENT_DESC> describeInputLayout(
             declaration ? findVertexElement( *declaration, input.semantic, input.index ) : nullptr;
         if ( !element )
             OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR,
-                "Unable to set D3D12 vertex declarationBound shader name: " + program->getName(),
+                "Unable to set D3D12 vertex declarationBound shader name: " + program->getName() +
+                    ", which reads " + input.semantic + std::to_string( input.index ),
                 "D3D12InputLayout::D3D12InputLayout" );
         const UINT slot = element->getSource();
         if ( slot >= D3D12PipelineState::cMaxInputSlots )
-            VORL_ABORT( "m_inputLayoutMaxSlot < OGRE_MAX_INPUT_SLOTS" );
+            OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR, "m_inputLayoutMaxSlot < OGRE_MAX_INPUT_SLOTS",
+                "D3D12InputLayout::D3D12InputLayout" );
         elements.push_back( { input.semantic.c_str(), input.index,
             getVertexElementFormat( element->getType() ), slot, UINT( element->getOffset() ) } );
         state.inputSlots |= 1u << slot;
@@ -179,8 +182,10 @@ std::unique_ptr<D3D12PipelineState> D3D12PipelineFactory::createGraphics( const 
         description.DSVFormat =
             target->getDepthBuffer() ? target->getDepthBuffer()->getFormat() : DXGI_FORMAT_UNKNOWN;
     }
-    checkHResult( m_gpu.getD3D12Device().CreateGraphicsPipelineState(
-        &description, IID_PPV_ARGS( &state->pipelineObject ) ) );
+    checkRefusal( m_gpu.getD3D12Device(),
+        m_gpu.getD3D12Device().CreateGraphicsPipelineState(
+            &description, IID_PPV_ARGS( &state->pipelineObject ) ),
+        cPrograms );
     return state;
 }
 
@@ -192,8 +197,10 @@ std::unique_ptr<D3D12PipelineState> D3D12PipelineFactory::createCompute(
         program.getName(), desc, bindings );
     const D3D12_COMPUTE_PIPELINE_STATE_DESC description{
         state->rootSignature.Get(), getBytecode( &program ) };
-    checkHResult( m_gpu.getD3D12Device().CreateComputePipelineState(
-        &description, IID_PPV_ARGS( &state->pipelineObject ) ) );
+    checkRefusal( m_gpu.getD3D12Device(),
+        m_gpu.getD3D12Device().CreateComputePipelineState(
+            &description, IID_PPV_ARGS( &state->pipelineObject ) ),
+        cPrograms );
     return state;
 }
 
@@ -243,7 +250,8 @@ std::unique_ptr<D3D12PipelineState> D3D12PipelineFactory::createRayTracing(
     ComPtr<ID3D12Device5> device;
     ComPtr<ID3D12StateObjectProperties> properties;
     checkHResult( m_gpu.getD3D12Device().QueryInterface( IID_PPV_ARGS( &device ) ) );
-    checkHResult( device->CreateStateObject( description, IID_PPV_ARGS( &state->stateObject ) ) );
+    checkRefusal( m_gpu.getD3D12Device(),
+        device->CreateStateObject( description, IID_PPV_ARGS( &state->stateObject ) ), cPrograms );
     checkHResult( state->stateObject.As( &properties ) );
     for ( const String& name : recordNames )
         if ( const void* identifier = properties->GetShaderIdentifier( Com::ToWide( name ).c_str() ) )

@@ -10,6 +10,8 @@ namespace Ogre
 namespace
 {
 
+constexpr unsigned cStagingCount = 2; // one is filled while the card reads the other
+
 bool holdsEmptiedResource( D3D12Recording* recording )
 {
     return std::ranges::any_of(
@@ -26,7 +28,7 @@ bool holdsBackBuffer( D3D12Recording* recording )
 
 D3D12RenderQueue::D3D12RenderQueue(
     ID3D12Device& device, const D3D12DescriptorHeaps& heaps, D3D12ResidencyManager& residency )
-    : D3D12CommandQueue( device, D3D12_COMMAND_LIST_TYPE_DIRECT, 1 )
+    : D3D12CommandQueue( device, D3D12_COMMAND_LIST_TYPE_DIRECT, cStagingCount )
     , m_residency( residency )
     , m_own( device, *this, heaps, "D3D12RenderQueueCommandList" )
 {
@@ -74,12 +76,17 @@ void D3D12RenderQueue::leaveOutWindows()
 
 void D3D12RenderQueue::run( const std::function<void( D3D12Recording& )>& record )
 {
+    waitForFence( runLater( record ) );
+    checkHResult( m_device.GetDeviceRemovedReason() );
+}
+
+UINT64 D3D12RenderQueue::runLater( const std::function<void( D3D12Recording& )>& record )
+{
     const std::lock_guard lock( m_ownMutex );
     m_own.begin();
     record( m_own );
     submit( std::array{ &m_own } );
-    m_own.wait();
-    checkHResult( m_device.GetDeviceRemovedReason() );
+    return m_own.m_lastFenceValue;
 }
 
 D3D12GpuAlloc D3D12RenderQueue::readBack( D3D12Resource& texture, UINT subresource, UINT& rowPitch )

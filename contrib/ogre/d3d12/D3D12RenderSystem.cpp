@@ -4,10 +4,10 @@
 
 #include <contrib/ogre/d3d12/D3D12AccelerationStructure.h>
 #include <contrib/ogre/d3d12/D3D12HardwareBuffers.h>
+#include <contrib/ogre/d3d12/D3D12HlslProgram.h>
 #include <contrib/ogre/d3d12/D3D12RenderContext.h>
 #include <contrib/ogre/d3d12/D3D12RenderWindow.h>
 #include <contrib/ogre/render/Adapters.h>
-#include <contrib/ogre/render/HlslProgram.h>
 #include <vorl/perf/ProfilerScope.h>
 
 namespace Ogre
@@ -47,8 +47,7 @@ void D3D12RenderSystem::createManagers( Managers& managers )
                               ? std::make_unique<D3D12AccelerationStructureManager>( *m_gpu )
                               : std::make_unique<AccelerationStructureManager>();
     managers.textures = std::make_unique<D3D12TextureManager>( *m_gpu );
-    managers.programs =
-        std::make_unique<HlslProgramFactory>( HlslProgramFactory::Api::D3D12, m_capabilities );
+    managers.programs = std::make_unique<D3D12HlslProgramFactory>( m_capabilities );
 }
 
 void D3D12RenderSystem::waitUntilIdle()
@@ -62,9 +61,8 @@ void D3D12RenderSystem::destroyDevice()
     m_gpu.reset();
 }
 
-void D3D12RenderSystem::beginFrame()
+void D3D12RenderSystem::waitForFrameBeforeLast()
 {
-    const Vorl::ProfilerScope zone( "beginFrame" );
     m_gpu->beginFrame();
 }
 

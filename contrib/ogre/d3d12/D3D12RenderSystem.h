@@ -20,7 +20,6 @@ public:
     /// Between initialise and shutdown.
     D3D12Gpu& getGpu() const { return *m_gpu; }
 
-    void beginFrame() override;
     std::unique_ptr<RenderContext> createRenderContext( const String& name ) override;
     void executeContext( std::span<RenderContext* const> contexts ) override;
 
@@ -28,6 +27,7 @@ private:
     void createDevice() override;
     void createManagers( Managers& managers ) override;
     void waitUntilIdle() override;
+    void waitForFrameBeforeLast() override;
     void destroyDevice() override;
     std::unique_ptr<DrawWindow> createWindow( const WindowDesc& desc ) override;
     std::shared_ptr<DrawDepthBuffer> createDepthBufferFor( const DrawTarget& target ) override;

@@ -29,6 +29,7 @@ D3D12RenderWindow::D3D12RenderWindow( RenderBackend& backend, D3D12Gpu& gpu, con
         factory.MakeWindowAssociation( m_handle, DXGI_MWA_NO_WINDOW_CHANGES | DXGI_MWA_NO_ALT_ENTER ) );
     checkHResult( chain.As( &m_flipChain ) );
     m_swapChain = chain;
+    placeOnDesktop();
     applyWindowMode();
     logMode( "RenderWindow create:", true );
 }
@@ -99,7 +100,7 @@ void D3D12RenderWindow::swapBuffers( std::uint8_t syncInterval )
         notifyFocusLost();
 }
 
-void D3D12RenderWindow::notifyFocusLost()
+void D3D12RenderWindow::applyFocusLost()
 {
     if ( Vorl::IsLoggingEnabled() )
         Vorl::LogWithLocation( "RenderWindow focus lost" );
@@ -108,11 +109,11 @@ void D3D12RenderWindow::notifyFocusLost()
     m_focusLost = true;
 }
 
-void D3D12RenderWindow::notifyFocusGained()
+void D3D12RenderWindow::applyFocusGained()
 {
     if ( Vorl::IsLoggingEnabled() )
         Vorl::LogWithLocation( "RenderWindow focus gain" );
-    SwapChainWindow::notifyFocusGained();
+    SwapChainWindow::applyFocusGained();
     m_focusLost = false;
 }
 

@@ -21,8 +21,6 @@ public:
 
     void swapBuffers( std::uint8_t syncInterval ) override;
     void waitForGpu() override;
-    void notifyFocusLost() override;
-    void notifyFocusGained() override;
     void copyContentsToMemory( const PixelBox& destination ) override;
 
 private:
@@ -34,6 +32,8 @@ private:
     };
 
     void applyWindowMode() override;
+    void applyFocusLost() override;
+    void applyFocusGained() override;
     void resizeSwapChainBuffers() override;
 
     void logResize() const override { logMode( "RenderWindow resize:", true ); }
@@ -46,7 +46,7 @@ private:
     ComPtr<IDXGISwapChain3> m_flipChain;
     std::array<BackBuffer, 2> m_buffers;
     UINT m_frameIndex = 0;
-    std::atomic<bool> m_focusLost = false;
+    bool m_focusLost = false;
 };
 
 } // namespace Ogre

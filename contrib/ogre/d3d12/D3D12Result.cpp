@@ -4,6 +4,8 @@
 #include <vorl/base/StringFormat.h>
 #include <vorl/report/Report.h>
 
+#include <OgreException.h>
+
 namespace Ogre
 {
 
@@ -19,6 +21,12 @@ void abortWithHResult( HRESULT result, const std::source_location& location )
     Vorl::Abort(
         Vorl::StringFormat( "ERROR: D3D12 failure with HRESULT of 0x%08X", unsigned( result ) ).c_str(), true,
         location );
+}
+
+void throwRefusal( HRESULT result, const char* what )
+{
+    OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR,
+        Vorl::StringFormat( "The card refuses %s (0x%08X)", what, unsigned( result ) ).c_str(), "D3D12" );
 }
 
 } // namespace Ogre

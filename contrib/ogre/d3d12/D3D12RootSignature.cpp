@@ -43,17 +43,21 @@ constexpr D3D12_SHADER_VISIBILITY cVisibilities[] = { D3D12_SHADER_VISIBILITY_VE
 constexpr auto cNoTessellation = D3D12_ROOT_SIGNATURE_FLAG_DENY_HULL_SHADER_ROOT_ACCESS |
                                  D3D12_ROOT_SIGNATURE_FLAG_DENY_DOMAIN_SHADER_ROOT_ACCESS;
 
+[[noreturn]] void refuse( const std::string& reason )
+{
+    OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR, "Not Supported : " + reason, "D3D12RootLayout" );
+}
+
 /// What a program of the graphics pipeline may not have.
-void checkGraphicsProgram( const BindingCounts& counts, Stage stage, bool vertexProgramHasBuffers )
+void checkGraphicsProgram( const BindingCounts& counts, Stage stage )
 {
     if ( counts.constantBuffers > 1 )
-        VORL_ABORT( "Not Supported : Only b0 register CBV supported" );
-    if ( vertexProgramHasBuffers && counts.buffers != 0 && stage != Stage::Vertex )
-        VORL_ABORT( stage == Stage::Geometry
-                        ? "Not Supported : buffer SRV not supported"
-                        : "Not Supported : buffer SRV not supported (Graphics Root Signature)" );
-    if ( vertexProgramHasBuffers && counts.textureUavs + counts.bufferUavs != 0 )
-        VORL_ABORT( "Not Supported : buffer UAV not supported (Graphics Root Signature)" );
+        refuse( "Only b0 register CBV supported" );
+    if ( counts.buffers != 0 && stage != Stage::Vertex )
+        refuse( stage == Stage::Geometry ? "buffer SRV not supported"
+                                         : "buffer SRV not supported (Graphics Root Signature)" );
+    if ( counts.textureUavs + counts.bufferUavs != 0 )
+        refuse( "buffer UAV not supported (Graphics Root Signature)" );
 }
 
 [[noreturn]] void reportFailure( const std::string& name, const std::string& errors )
@@ -78,8 +82,8 @@ void D3D12RootLayout::add( Group group, Stage stage, UINT count, UINT firstRegis
     for ( UINT index = 0; index < ( table ? std::min( count, 1u ) : count ); ++index )
         m_parameters.push_back( { group, stage, firstRegister + index, table ? count : 0 } );
     if ( m_parameters.size() > cMaxParameters )
-        VORL_ABORT( Vorl::Message(
-            "Not Supported : a program binds more than fits into ", cMaxParameters, " root parameters" ) );
+        refuse(
+            "a program binds more than fits into " + std::to_string( cMaxParameters ) + " root parameters" );
 }
 
 D3D12RootLayout D3D12RootLayout::forGraphics(
@@ -90,7 +94,7 @@ D3D12RootLayout D3D12RootLayout::forGraphics(
     const auto admit = [&]( const BindingCounts* counts, Stage stage, D3D12_ROOT_SIGNATURE_FLAGS denial )
     {
         if ( counts )
-            checkGraphicsProgram( *counts, stage, vertex && vertex->buffers != 0 );
+            checkGraphicsProgram( *counts, stage );
         else
             layout.m_flags |= denial;
         return counts ? *counts : BindingCounts();

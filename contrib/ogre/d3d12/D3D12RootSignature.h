@@ -40,7 +40,7 @@ public:
         UINT count = 0;
     };
 
-    /// Programs that are absent are null. What the engine cannot bind to them ends the program.
+    /// Programs that are absent are null. What the engine cannot bind to them throws.
     static D3D12RootLayout forGraphics(
         const BindingCounts* vertex, const BindingCounts* geometry, const BindingCounts* fragment );
     static D3D12RootLayout forCompute( const BindingCounts& counts );

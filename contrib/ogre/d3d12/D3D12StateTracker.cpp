@@ -19,6 +19,11 @@ D3D12_RESOURCE_BARRIER makeTransition(
         .Transition = { resource.get(), part, before, after } };
 }
 
+D3D12_RESOURCE_BARRIER makeWriteBarrier( const D3D12Resource& resource )
+{
+    return { .Type = D3D12_RESOURCE_BARRIER_TYPE_UAV, .UAV = { resource.get() } };
+}
+
 } // namespace
 
 D3D12StateTracker::Use D3D12StateTracker::add( D3D12Resource& resource )
@@ -84,8 +89,7 @@ bool D3D12StateTracker::collectBarriers()
         if ( entry.issued != entry.last ) // which orders writes too
             m_barriers.push_back( makeTransition( *entry.resource, entry.issued, entry.last ) );
         else if ( entry.ordersWrites )
-            m_barriers.push_back(
-                { .Type = D3D12_RESOURCE_BARRIER_TYPE_UAV, .UAV = { entry.resource->get() } } );
+            m_barriers.push_back( makeWriteBarrier( *entry.resource ) );
         entry.issued = entry.last;
         entry.pending = entry.ordersWrites = false;
     }
@@ -112,6 +116,9 @@ void D3D12StateTracker::takeOverStates( Barriers& barriers ) const
             continue;
         if ( resource.state != entry.first )
             barriers.push_back( makeTransition( resource, resource.state, entry.first ) );
+        else if ( entry.first ==
+                  D3D12_RESOURCE_STATE_UNORDERED_ACCESS ) // an earlier recording may have written it
+            barriers.push_back( makeWriteBarrier( resource ) );
         resource.state = entry.issued;
     }
 }

@@ -70,8 +70,8 @@ public:
     /// Ends this recording with the states that the next one begins with.
     void prepareFor( const D3D12StateTracker& next );
 
-    /// At submission: adds the barriers from the resources' present states to those needed first, and leaves the
-    /// resources in their last ones.
+    /// At submission: adds the barriers from the resources' present states to those needed first, and between unordered
+    /// writes of this recording and earlier ones, and leaves the resources in their last states.
     void takeOverStates( Barriers& barriers ) const;
 
     const Vorl::Vector<Entry>& getEntries() const { return m_entries; }

@@ -195,7 +195,8 @@ private:
     std::vector<HardwareUnorderedAccessBuffer*> m_buffers;
 };
 
-/// Shows what is drawn in a window of the system. Only the thread that executes contexts calls it.
+/// Shows what is drawn in a window of the system. Only the thread that executes contexts calls it, but for what any
+/// thread may wish: RenderBackend::beginFrame brings the picture to the latest size, mode and focus.
 ///
 ///     context.setRenderTarget( window ); ...; context.restoreRenderTarget( window );
 ///     ... finish and execute ...
@@ -207,13 +208,24 @@ public:
     virtual void swapBuffers( std::uint8_t syncInterval ) = 0;
     virtual void waitForGpu() = 0;
 
-    /// Changes size and mode, and tells the system's window of both. Borderless covers the display whatever the size.
+    // From any thread.
+
+    /// Another size and mode, also for the system's window. Borderless covers the display whatever the size.
     virtual void resize( std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless ) = 0;
-    /// Follows the system's window, whose size has changed.
+    /// Follows the system's window, whose size has changed. A display of its own keeps its resolution.
     virtual void setSize( std::uint32_t width, std::uint32_t height ) = 0;
 
     virtual void notifyFocusLost() = 0;
     virtual void notifyFocusGained() = 0;
+
+    /// Gives the system's window the style and place of the latest mode. Only the thread that handles its messages
+    /// calls it, when WindowWin32::cPlaceMessage comes: it runs the window's procedure.
+    virtual void placeOnDesktop() = 0;
+
+    // And again only from the thread that executes contexts.
+
+    /// Done by RenderBackend::beginFrame.
+    virtual void applyWishes() = 0;
     virtual bool isVisible() const = 0;
     virtual void setGamma( float gamma ) = 0;
 

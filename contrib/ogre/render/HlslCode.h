@@ -9,7 +9,8 @@
 namespace Ogre
 {
 
-/// How much of each kind a program, or an export of a library, binds. An array counts once.
+/// How many registers of each kind a program, or an export of a library, needs: up to the last one in use. Those of
+/// buffers follow those of textures, and those of acceleration structures follow both.
 struct BindingCounts
 {
     /// Of all members.

@@ -2,6 +2,8 @@
 
 #include <contrib/ogre/render/HlslReflection.h>
 #include <vorl/base/SplitString.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 #include <OgreGpuProgramManager.h>
 #include <OgreStringConverter.h>
@@ -135,11 +137,20 @@ void HlslProgram::loadFromSource()
     const HlslCompiler::Settings settings{
         m_entryPoint, getCompatibleTarget(), m_columnMajorMatrices, m_backwardsCompatibility };
     const bool isCompiled = !m_microcode.empty() && getSource().empty();
-    HlslReflection reflection = reflectHlsl( *m_compiler, *this,
-        isCompiled ? m_microcode : m_compiler->compile( *this, settings ), m_columnMajorMatrices );
-    createShader( reflection.code );
-    m_code = std::make_shared<const HlslCode>( std::move( reflection.code ) );
-    setConstants( std::move( reflection.constants ), reflection.constantBufferSize );
+    String bytes = isCompiled ? m_microcode : m_compiler->compile( *this, settings );
+    try
+    {
+        HlslReflection reflection =
+            reflectHlsl( *m_compiler, *this, std::move( bytes ), m_columnMajorMatrices );
+        createShader( reflection.code );
+        m_code = std::make_shared<const HlslCode>( std::move( reflection.code ) );
+        setConstants( std::move( reflection.constants ), reflection.constantBufferSize );
+    }
+    catch ( const Exception& error )
+    {
+        Vorl::Assert( Vorl::Message( "Failed to load shader: `", getName(), "`: ", error.getDescription() ) );
+        throw;
+    }
 }
 
 void HlslProgram::unloadHighLevelImpl()

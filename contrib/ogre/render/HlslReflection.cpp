@@ -134,7 +134,8 @@ private:
     template<class Reflection>
     BindingCounts readBindings( Reflection& reflection, UINT count, bool withConstants )
     {
-        BindingCounts counts;
+        BindingCounts counts; // until the end they reach from register 0 on
+        BindingCounts firsts;
         std::optional<D3D12_SHADER_INPUT_BIND_DESC>
             constants; // each register space has a b0: the first counts
         for ( UINT index = 0; index < count; ++index )
@@ -144,13 +145,30 @@ private:
                 "Cannot retrieve bound resources from" );
             counts.registerSpace = binding.Space;
             if ( const auto counted = findCount( binding ) )
-                ++( counts.*counted );
+            {
+                firsts.*counted =
+                    counts.*counted ? std::min( firsts.*counted, binding.BindPoint ) : binding.BindPoint;
+                counts.*counted =
+                    std::max( counts.*counted, binding.BindPoint + std::max( binding.BindCount, 1u ) );
+            }
             if ( withConstants && binding.Type == D3D_SIT_CBUFFER && binding.BindPoint == 0 &&
                  ( !constants || binding.Space < constants->Space ) )
                 constants = binding;
         }
         if ( constants )
             readConstants( *reflection.GetConstantBufferByName( constants->Name ) );
+
+        const auto putBehind = [&]( std::uint32_t BindingCounts::*kind, std::uint32_t others )
+        {
+            if ( counts.*kind == 0 )
+                return;
+            check( firsts.*kind >= others ? S_OK : E_FAIL,
+                "The registers of buffers have to follow those of textures in" );
+            counts.*kind -= others;
+        };
+        putBehind( &BindingCounts::buffers, counts.textures );
+        putBehind( &BindingCounts::accelerationStructures, counts.textures + counts.buffers );
+        putBehind( &BindingCounts::bufferUavs, counts.textureUavs );
         return counts;
     }
 

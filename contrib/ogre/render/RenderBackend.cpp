@@ -42,6 +42,22 @@ std::uint64_t getCodeHash( const HlslProgram* program )
     return program ? program->getCode()->hash : 0;
 }
 
+template<class Request>
+String getProgramNames( const Request& request )
+{
+    String names;
+    for ( const HlslProgram* program :
+        { request.vertexProgram, request.geometryProgram, request.fragmentProgram } )
+        if ( program )
+            names += ( names.empty() ? "" : "', '" ) + program->getName();
+    return names;
+}
+
+const String& getProgramNames( const PipelineStateDesc&, const HlslProgram& program )
+{
+    return program.getName();
+}
+
 std::uint64_t getHash( const VertexDeclaration* declaration )
 {
     std::uint64_t hash = 0;
@@ -125,6 +141,14 @@ void RenderBackend::shutdown()
     g_active = nullptr;
 }
 
+void RenderBackend::beginFrame()
+{
+    const Vorl::ProfilerScope zone( "beginFrame" );
+    waitForFrameBeforeLast();
+    for ( const std::unique_ptr<DrawWindow>& window : m_windows )
+        window->applyWishes();
+}
+
 DrawWindow* RenderBackend::createRenderWindow(
     const String& name, std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless )
 {
@@ -182,10 +206,25 @@ const PipelineState* RenderBackend::findOrBuild( std::uint64_t key, const Argume
 {
     if ( const auto* found = m_pipelineStates.Find( key ) ) [[likely]]
         return found->get();
-    const std::lock_guard lock( m_pipelineMutex );
-    const Vorl::ProfilerScope zone( "createPipelineState" );
-    const auto* found = m_pipelineStates.Find( key );
-    return ( found ? *found : m_pipelineStates.Add( key, buildPipelineState( arguments... ) ) ).get();
+    String failure;
+    {
+        const std::lock_guard lock( m_pipelineMutex );
+        const Vorl::ProfilerScope zone( "createPipelineState" );
+        if ( const auto* found = m_pipelineStates.Find( key ) )
+            return found->get();
+        try
+        {
+            return m_pipelineStates.Add( key, buildPipelineState( arguments... ) ).get();
+        }
+        catch ( const Exception& error )
+        {
+            failure = error.getDescription();
+            m_pipelineStates.Add( key, nullptr );
+        }
+    }
+    Vorl::Assert(
+        Vorl::Message( "There is no pipeline for '", getProgramNames( arguments... ), "': ", failure ) );
+    return nullptr;
 }
 
 const PipelineState* RenderBackend::createPipelineState( const PipelineStateDesc& desc,

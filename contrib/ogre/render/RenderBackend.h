@@ -60,8 +60,8 @@ public:
     AccelerationStructureManager& getAccelerationStructureManager() const { return *m_managers.structures; }
 
     /// Waits until the card is done with the frame before last. From then on each dynamic buffer may be locked for
-    /// writing once.
-    virtual void beginFrame() {}
+    /// writing once, and windows have the size and mode that was last wished for.
+    void beginFrame();
 
     virtual std::unique_ptr<RenderContext> createRenderContext( const String& name ) = 0;
     /// Finished contexts, in the order in which the card is to run them.
@@ -83,7 +83,8 @@ public:
     void setDepthBufferFor( DrawTarget& target );
 
     /// Equal arguments give the same state, without a lock or an allocation. A program that has been reloaded
-    /// gives another. The declaration and the target may be null.
+    /// gives another. The declaration and the target may be null. Programs that do not go together, or not with the
+    /// vertices, are reported once and give null: whoever asks leaves the draw out.
     const PipelineState* createPipelineState( const PipelineStateDesc& desc,
         const VertexDeclaration* declaration, const DrawTarget* target, DrawOperation::Type operationType );
     /// For a compute program or a ray-tracing library, with the description's samplers; null for other programs.
@@ -143,6 +144,9 @@ protected:
     /// Also fills the capabilities.
     virtual void createDevice() = 0;
     virtual void createManagers( Managers& managers ) = 0;
+
+    /// The wait of beginFrame.
+    virtual void waitForFrameBeforeLast() = 0;
 
     /// Before anything is ended.
     virtual void waitUntilIdle() {}

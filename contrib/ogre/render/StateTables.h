@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cfloat>
 
 #include <platform/com/Com.h>
@@ -113,7 +114,7 @@ Description describeSampler( const SamplerDesc& sampler )
     description.AddressU = getTextureAddressMode( sampler.addressU );
     description.AddressV = getTextureAddressMode( sampler.addressV );
     description.AddressW = getTextureAddressMode( sampler.addressW );
-    description.MaxAnisotropy = sampler.maxAnisotropy;
+    description.MaxAnisotropy = std::clamp( sampler.maxAnisotropy, 1u, 16u );
     description.ComparisonFunc = getCompareFunction( sampler.compareFunction );
     std::copy_n( sampler.borderColour.ptr(), 4, description.BorderColor );
     description.MaxLOD = FLT_MAX;

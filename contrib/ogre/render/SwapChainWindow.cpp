@@ -18,7 +18,9 @@ SwapChainWindow::SwapChainWindow( const WindowDesc& desc, IDXGIAdapter& adapter 
     , m_handle( desc.handle )
     , m_output( findOutput( adapter, desc.preferredOutput ) )
 {
-    storeMode( desc.width, desc.height, desc.fullScreen, desc.borderless );
+    m_wishes.mode = { desc.width, desc.height, desc.fullScreen && !desc.borderless, desc.borderless };
+    storeMode( m_wishes.mode );
+    m_placedMode = getMode();
 }
 
 SwapChainWindow::~SwapChainWindow()
@@ -29,26 +31,114 @@ SwapChainWindow::~SwapChainWindow()
 
 void SwapChainWindow::resize( std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless )
 {
-    if ( borderless )
-        leaveFullscreenState();
-    if ( storeMode( width, height, fullScreen, borderless ) )
-        resizeSwapChainBuffers();
-    postDisplaySize();
-    logResize();
-    applyWindowMode();
+    const std::lock_guard lock( m_wishMutex );
+    m_wishes.mode = { width, height, fullScreen && !borderless, borderless };
+    m_wishes.hasNewMode = true;
 }
 
 void SwapChainWindow::setSize( std::uint32_t width, std::uint32_t height )
 {
-    if ( storeSize( width, height ) )
-        resizeSwapChainBuffers();
-    postDisplaySize();
+    const std::lock_guard lock( m_wishMutex );
+    // After a new mode the system's window follows, not the other way round.
+    if ( m_wishes.mode.fullScreen || m_wishes.hasNewMode )
+        return;
+    m_wishes.mode.width = width;
+    m_wishes.mode.height = height;
+    m_wishes.hasNewSize = true;
+}
+
+void SwapChainWindow::notifyFocusLost()
+{
+    noteFocus( false );
 }
 
 void SwapChainWindow::notifyFocusGained()
 {
-    if ( m_fullScreen != isInFullscreenState() )
+    noteFocus( true );
+}
+
+void SwapChainWindow::noteFocus( bool focused )
+{
+    const std::lock_guard lock( m_wishMutex );
+    m_wishes.focused = focused;
+    m_wishes.hasNewFocus = true;
+}
+
+void SwapChainWindow::applyWishes()
+{
+    std::unique_lock lock( m_wishMutex );
+    const Wishes wishes = m_wishes;
+    m_wishes.hasNewMode = m_wishes.hasNewSize = m_wishes.hasNewFocus = false;
+    lock.unlock();
+
+    if ( wishes.hasNewMode && wishes.mode.borderless )
+        leaveFullscreenState();
+    if ( wishes.hasNewMode ? storeMode( wishes.mode )
+                           : wishes.hasNewSize && storeSize( wishes.mode.width, wishes.mode.height ) )
+        resizeSwapChainBuffers();
+    if ( wishes.hasNewMode || wishes.hasNewSize )
+        Vorl::WindowWin32::PostDisplaySize(
+            m_handle, { int( getWidth() ), int( getHeight() ), m_fullScreen, m_borderless } );
+    if ( wishes.hasNewMode )
+    {
+        logResize();
         applyWindowMode();
+        requestPlacement();
+    }
+    if ( wishes.hasNewFocus && wishes.focused )
+        applyFocusGained();
+    else if ( wishes.hasNewFocus )
+        applyFocusLost();
+}
+
+void SwapChainWindow::applyFocusGained()
+{
+    if ( m_fullScreen == isInFullscreenState() )
+        return;
+    applyWindowMode();
+    requestPlacement();
+}
+
+void SwapChainWindow::applyWindowMode()
+{
+    leaveFullscreenState();
+    if ( m_fullScreen )
+        setFullscreenState( true );
+}
+
+void SwapChainWindow::requestPlacement()
+{
+    {
+        const std::lock_guard lock( m_wishMutex );
+        m_placedMode = getMode();
+    }
+    PostMessageW( m_handle, Vorl::WindowWin32::cPlaceMessage, 0, 0 );
+}
+
+void SwapChainWindow::placeOnDesktop()
+{
+    std::unique_lock lock( m_wishMutex );
+    const Mode mode = m_placedMode;
+    const bool focused = m_wishes.focused;
+    lock.unlock();
+    if ( mode.fullScreen && !focused && isMinimisedWithoutFocus() )
+    {
+        ShowWindow( m_handle, SW_FORCEMINIMIZE );
+        return;
+    }
+
+    const auto [style, exStyle] = Vorl::WindowWin32::GetStyle( mode.fullScreen || mode.borderless );
+    SetWindowLongW( m_handle, GWL_STYLE, style );
+    SetWindowLongW( m_handle, GWL_EXSTYLE, exStyle );
+
+    const Win32::RECT desktop = getDesktop();
+    Win32::RECT outside =
+        mode.fullScreen ? desktop : Win32::RECT{ 0, 0, int( mode.width ), int( mode.height ) };
+    AdjustWindowRectEx( &outside, style, false, exStyle );
+    const int width = outside.right - outside.left;
+    const int height = outside.bottom - outside.top;
+    SetWindowPos( m_handle, nullptr, desktop.left + ( desktop.right - desktop.left - width ) / 2,
+        desktop.top + ( desktop.bottom - desktop.top - height ) / 2, width, height, SWP_FRAMECHANGED );
 }
 
 bool SwapChainWindow::isVisible() const
@@ -71,24 +161,6 @@ void SwapChainWindow::setGamma( float gamma )
     }
     const HRESULT hr = output->SetGammaControl( &control );
     VORL_ASSERT( SUCCEEDED( hr ) );
-}
-
-void SwapChainWindow::applyWindowMode()
-{
-    leaveFullscreenState();
-    const auto [style, exStyle] = Vorl::WindowWin32::GetStyle( m_fullScreen || m_borderless );
-    SetWindowLongW( m_handle, GWL_STYLE, style );
-    SetWindowLongW( m_handle, GWL_EXSTYLE, exStyle );
-
-    const Win32::RECT desktop = getDesktop();
-    Win32::RECT outside = m_fullScreen ? desktop : Win32::RECT{ 0, 0, int( getWidth() ), int( getHeight() ) };
-    AdjustWindowRectEx( &outside, style, false, exStyle );
-    const int width = outside.right - outside.left;
-    const int height = outside.bottom - outside.top;
-    SetWindowPos( m_handle, nullptr, desktop.left + ( desktop.right - desktop.left - width ) / 2,
-        desktop.top + ( desktop.bottom - desktop.top - height ) / 2, width, height, SWP_FRAMECHANGED );
-    if ( m_fullScreen )
-        setFullscreenState( true );
 }
 
 void SwapChainWindow::logMode( const char* heading, bool tellWindowed ) const
@@ -139,21 +211,15 @@ bool SwapChainWindow::storeSize( std::uint32_t width, std::uint32_t height )
     return isOther;
 }
 
-bool SwapChainWindow::storeMode( std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless )
+bool SwapChainWindow::storeMode( const Mode& mode )
 {
-    m_fullScreen = fullScreen && !borderless;
-    m_borderless = borderless;
-    if ( !borderless )
-        return storeSize( width, height );
+    m_fullScreen = mode.fullScreen;
+    m_borderless = mode.borderless;
+    if ( !mode.borderless )
+        return storeSize( mode.width, mode.height );
     const Win32::RECT desktop = getDesktop();
     return storeSize(
         std::uint32_t( desktop.right - desktop.left ), std::uint32_t( desktop.bottom - desktop.top ) );
-}
-
-void SwapChainWindow::postDisplaySize() const
-{
-    Vorl::WindowWin32::PostDisplaySize(
-        m_handle, { int( getWidth() ), int( getHeight() ), m_fullScreen, m_borderless } );
 }
 
 } // namespace Ogre

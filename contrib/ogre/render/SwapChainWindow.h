@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <source_location>
 
 #include <platform/dxgi/Dxgi.h>
@@ -21,7 +22,8 @@ struct WindowDesc
 };
 
 /// What the windows of both render systems share: the display, size and mode, the place on the desktop, and gamma.
-/// A derived class makes the swap chain, of getWidth by getHeight, with its views, and then calls applyWindowMode.
+/// A derived class makes the swap chain, of getWidth by getHeight, with its views, and then calls placeOnDesktop and
+/// applyWindowMode.
 class SwapChainWindow : public DrawWindow
 {
 public:
@@ -32,7 +34,10 @@ public:
 
     void resize( std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless ) override;
     void setSize( std::uint32_t width, std::uint32_t height ) override;
+    void notifyFocusLost() override;
     void notifyFocusGained() override;
+    void placeOnDesktop() override;
+    void applyWishes() override;
     bool isVisible() const override;
     void setGamma( float gamma ) override;
 
@@ -42,8 +47,17 @@ protected:
     /// Brings the swap chain and its views to the window's size. The depth buffer of another size is gone by then.
     virtual void resizeSwapChainBuffers() = 0;
 
-    /// Gives the system's window its style and place, and takes the display if that is wanted.
+    /// Takes the display or gives it back, as the mode wants it.
     virtual void applyWindowMode();
+
+    virtual void applyFocusLost() = 0;
+    virtual void applyFocusGained();
+
+    /// What placeOnDesktop does for a window that has lost the focus, and with it the display.
+    virtual bool isMinimisedWithoutFocus() const { return false; }
+
+    /// Tells the thread that handles the window's messages.
+    void requestPlacement();
 
     /// Logs the mode and the size that resize has come to.
     virtual void logResize() const = 0;
@@ -59,11 +73,36 @@ protected:
     ComPtr<IDXGISwapChain> m_swapChain;
 
 private:
+    struct Mode
+    {
+        std::uint32_t width = 0;
+        std::uint32_t height = 0;
+        bool fullScreen = false;
+        bool borderless = false;
+    };
+
+    /// The latest, and which of them have come since the last frame began.
+    struct Wishes
+    {
+        Mode mode;
+        bool focused = true;
+        bool hasNewMode = false;
+        bool hasNewSize = false;
+        bool hasNewFocus = false;
+    };
+
+    void noteFocus( bool focused );
+
+    Mode getMode() const { return { getWidth(), getHeight(), m_fullScreen, m_borderless }; }
+
     Win32::RECT getDesktop() const;
     /// Whether the size has changed.
     bool storeSize( std::uint32_t width, std::uint32_t height );
-    bool storeMode( std::uint32_t width, std::uint32_t height, bool fullScreen, bool borderless );
-    void postDisplaySize() const;
+    bool storeMode( const Mode& mode );
+
+    std::mutex m_wishMutex;
+    Wishes m_wishes;
+    Mode m_placedMode; ///< for placeOnDesktop
 };
 
 } // namespace Ogre

@@ -88,12 +88,22 @@ TEST_P( WindowedApplicationTest, TakesTheChosenCardAndFollowsTheWindowsSize )
             []( Program& program )
             {
                 EXPECT_EQ( program.GetRenderWindow().getWidth(), 74u );
-                EXPECT_EQ( program.GetDesc().m_displaySize.width, 74 );
                 EXPECT_FALSE( program.GetRenderWindow().isVisible() );
                 program.GetRenderWindow().resize( 50, 30, false, false );
+            },
+            []( Program& program )
+            {
+                EXPECT_EQ( program.GetDesc().m_displaySize.width, 74 );
                 EXPECT_EQ( program.GetRenderWindow().getWidth(), 50u );
-                program.GetRenderWindow().setSize( 20, 20 ); // whose message comes after the last frame
-            } } );
+            },
+            [&]( Program& program )
+            {
+                Win32::ShowWindow( program.GetWindow().handle, Win32::SW_RESTORE );
+                const Win32::RECT area = host.windows.at( program.GetWindow().handle ).GetClientArea();
+                EXPECT_EQ( std::pair( area.right - area.left, area.bottom - area.top ), std::pair( 50, 30 ) );
+                program.GetRenderWindow().setSize( 20, 20 );
+            },
+            []( Program& ) {} } ); // whose message comes after the last frame
 }
 
 TEST_P( WindowedApplicationTest, KeepsItsResolutionOnADisplayOfItsOwnThroughChangesOfFocus )
@@ -111,6 +121,7 @@ TEST_P( WindowedApplicationTest, KeepsItsResolutionOnADisplayOfItsOwnThroughChan
                 EXPECT_EQ( host.windows.at( program.GetWindow().handle ).outside, host.monitors[0].area );
                 program.GetRenderWindow().resize( 50, 20, false, false );
             },
+            []( Program& ) {},
             []( Program& program )
             {
                 const DisplaySize size = program.GetDesc().m_displaySize;

@@ -67,10 +67,13 @@ void GuiRecorder::Record( RenderContext& context, const Ogre::DrawTarget& target
     for ( const auto& [brush, clip, effects, firstIndex, indexCount] : m_batches )
     {
         const Ogre::PipelineStateDesc* const desc = m_programs.Get( brush.paint );
-        if ( !desc )
+        const Ogre::PipelineState* const pipeline =
+            desc ? context.GetBackend().createPipelineState( *desc, m_vertices->vertexDeclaration, &target,
+                       Ogre::RenderOperation::OT_TRIANGLE_LIST )
+                 : nullptr;
+        if ( !pipeline )
             continue;
-        context.SetPipelineState( context.GetBackend().createPipelineState(
-            *desc, m_vertices->vertexDeclaration, &target, Ogre::RenderOperation::OT_TRIANGLE_LIST ) );
+        context.SetPipelineState( pipeline );
         if ( brush.paint != GuiPaint::Plain )
             recording.setTexture( 0, ProgramStage::Fragment,
                 brush.texture ? *brush.texture : context.GetErrorTexture( false ) );

@@ -13,7 +13,8 @@ using namespace Ogre;
 enum Trait
 {
     Made = 1, ///< textures that ask for the library's format get this one
-    Drawable = 2
+    Drawable = 2,
+    Writable = 4 ///< also by programs, without being drawn
 };
 
 struct Row
@@ -28,30 +29,30 @@ struct Row
 
 /// Of several rows for one format of the card, the first gives its name in the library.
 constexpr Row cFormats[] = {
-    { DXGI_FORMAT_R32G32B32A32_FLOAT, PF_FLOAT32_RGBA, { 16 }, Made | Drawable },
+    { DXGI_FORMAT_R32G32B32A32_FLOAT, PF_FLOAT32_RGBA, { 16 }, Made | Drawable | Writable },
     { DXGI_FORMAT_R32G32B32_FLOAT, PF_FLOAT32_RGB, { 12 } },
-    { DXGI_FORMAT_R32G32_FLOAT, PF_FLOAT32_GR, { 8 }, Drawable },
-    { DXGI_FORMAT_R32_FLOAT, PF_FLOAT32_R, { 4 }, Made | Drawable },
-    { DXGI_FORMAT_R32_UINT, PF_R32_UINT, { 4 }, Made | Drawable },
-    { DXGI_FORMAT_R16G16B16A16_FLOAT, PF_FLOAT16_RGBA, { 8 }, Made | Drawable },
-    { DXGI_FORMAT_R16G16B16A16_UNORM, PF_SHORT_RGBA, { 8 }, Made | Drawable },
-    { DXGI_FORMAT_R16G16B16A16_SNORM, PF_UNKNOWN, { 8 }, Drawable },
-    { DXGI_FORMAT_R16G16_FLOAT, PF_FLOAT16_GR, { 4 }, Made | Drawable },
-    { DXGI_FORMAT_R16G16_UNORM, PF_SHORT_GR, { 4 }, Drawable },
-    { DXGI_FORMAT_R16_FLOAT, PF_FLOAT16_R, { 2 }, Made | Drawable },
-    { DXGI_FORMAT_R16_UNORM, PF_L16, { 2 }, Made | Drawable },
-    { DXGI_FORMAT_R11G11B10_FLOAT, PF_R11G11B10_FLOAT, { 4 }, Made | Drawable },
-    { DXGI_FORMAT_R10G10B10A2_UNORM, PF_A2B10G10R10, { 4 }, Made | Drawable },
-    { DXGI_FORMAT_R8G8B8A8_UNORM, PF_A8B8G8R8, { 4 }, Made | Drawable },
+    { DXGI_FORMAT_R32G32_FLOAT, PF_FLOAT32_GR, { 8 }, Drawable | Writable },
+    { DXGI_FORMAT_R32_FLOAT, PF_FLOAT32_R, { 4 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R32_UINT, PF_R32_UINT, { 4 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R16G16B16A16_FLOAT, PF_FLOAT16_RGBA, { 8 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R16G16B16A16_UNORM, PF_SHORT_RGBA, { 8 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R16G16B16A16_SNORM, PF_UNKNOWN, { 8 }, Drawable | Writable },
+    { DXGI_FORMAT_R16G16_FLOAT, PF_FLOAT16_GR, { 4 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R16G16_UNORM, PF_SHORT_GR, { 4 }, Drawable | Writable },
+    { DXGI_FORMAT_R16_FLOAT, PF_FLOAT16_R, { 2 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R16_UNORM, PF_L16, { 2 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R11G11B10_FLOAT, PF_R11G11B10_FLOAT, { 4 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R10G10B10A2_UNORM, PF_A2B10G10R10, { 4 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R8G8B8A8_UNORM, PF_A8B8G8R8, { 4 }, Made | Drawable | Writable },
     { DXGI_FORMAT_R8G8B8A8_UNORM_SRGB, PF_A8B8G8R8, { 4 }, Drawable },
     { DXGI_FORMAT_B8G8R8A8_UNORM, PF_A8R8G8B8, { 4 }, Made | Drawable },
     { DXGI_FORMAT_B8G8R8A8_UNORM_SRGB, PF_A8R8G8B8, { 4 }, Drawable },
     { DXGI_FORMAT_B8G8R8X8_UNORM, PF_X8R8G8B8, { 4 }, Made | Drawable },
     { DXGI_FORMAT_B8G8R8X8_UNORM_SRGB, PF_X8R8G8B8, { 4 }, Drawable },
-    { DXGI_FORMAT_R8G8_UNORM, PF_UNKNOWN, { 2 }, Drawable },
-    { DXGI_FORMAT_R8_UNORM, PF_L8, { 1 }, Made | Drawable },
-    { DXGI_FORMAT_R8_UINT, PF_R8_UINT, { 1 }, Made | Drawable },
-    { DXGI_FORMAT_A8_UNORM, PF_A8, { 1 }, Made | Drawable },
+    { DXGI_FORMAT_R8G8_UNORM, PF_UNKNOWN, { 2 }, Drawable | Writable },
+    { DXGI_FORMAT_R8_UNORM, PF_L8, { 1 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_R8_UINT, PF_R8_UINT, { 1 }, Made | Drawable | Writable },
+    { DXGI_FORMAT_A8_UNORM, PF_A8, { 1 }, Made | Drawable | Writable },
     { DXGI_FORMAT_B5G6R5_UNORM, PF_R5G6B5, { 2 }, Drawable },
     { DXGI_FORMAT_B5G5R5A1_UNORM, PF_A1R5G5B5, { 2 }, Drawable },
     { DXGI_FORMAT_B4G4R4A4_UNORM, PF_A4R4G4B4, { 2 }, Drawable },
@@ -123,6 +124,11 @@ TexelBlock GetTexelBlock( DXGI_FORMAT format )
 bool CanBeDrawnInto( DXGI_FORMAT format )
 {
     return Find( format ).traits & Drawable;
+}
+
+bool CanBeWrittenByPrograms( DXGI_FORMAT format )
+{
+    return Find( format ).traits & Writable;
 }
 
 DXGI_FORMAT GetDepthTypelessFormat( DXGI_FORMAT format )

@@ -30,6 +30,9 @@ TexelBlock GetTexelBlock( DXGI_FORMAT format );
 
 bool CanBeDrawnInto( DXGI_FORMAT format );
 
+/// Through unordered access.
+bool CanBeWrittenByPrograms( DXGI_FORMAT format );
+
 /// For a format of depth: that of its texture, and that through which programs read it.
 DXGI_FORMAT GetDepthTypelessFormat( DXGI_FORMAT format );
 DXGI_FORMAT GetDepthShaderResourceFormat( DXGI_FORMAT format );

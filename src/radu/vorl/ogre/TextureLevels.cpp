@@ -46,7 +46,8 @@ bool TextureLayout::IsPossible() const
     return GetTexelBlock( format ).bytes != 0 && std::min( { width, height, depth, layers, levels } ) > 0 &&
            longest <= cMaxEdge && std::uint64_t( depth ) * layers <= cMaxLayers &&
            levels <= std::uint32_t( std::bit_width( longest ) ) &&
-           ( type != Ogre::TEX_TYPE_1D || height == 1 ) && ( type != Ogre::TEX_TYPE_3D || layers == 1 ) &&
+           ( type != Ogre::TEX_TYPE_1D || height == 1 ) &&
+           ( type != Ogre::TEX_TYPE_3D || ( layers == 1 && longest <= cMaxLayers ) ) &&
            ( type != Ogre::TEX_TYPE_CUBE_MAP || width == height );
 }
 

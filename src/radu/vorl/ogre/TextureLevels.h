@@ -28,7 +28,7 @@ struct TextureLevelSize
 struct TextureLayout
 {
     static constexpr std::uint32_t cMaxEdge = 16384;
-    static constexpr std::uint32_t cMaxLayers = 2048;
+    static constexpr std::uint32_t cMaxLayers = 2048; ///< also the longest edge of a volume
 
     TextureLevelSize GetLevel( std::uint32_t level ) const;
 

@@ -63,10 +63,11 @@ LRESULT WindowedApplication::HandleWindowMessage(
             shown->notifyFocusGained();
         else if ( message == WM_KILLFOCUS )
             shown->notifyFocusLost();
-        // One that has the display for itself keeps its resolution, whatever the size of the desktop.
-        else if ( message == WM_SIZE && wParam != SIZE_MINIMIZED && !shown->isFullScreen() )
+        else if ( message == WM_SIZE && wParam != SIZE_MINIMIZED )
             shown->setSize(
                 std::uint16_t( GET_X_LPARAM( lParam ) ), std::uint16_t( GET_Y_LPARAM( lParam ) ) );
+        else if ( message == WindowWin32::cPlaceMessage )
+            shown->placeOnDesktop();
     }
     return ZizirApplication::HandleWindowMessage( window, message, wParam, lParam );
 }

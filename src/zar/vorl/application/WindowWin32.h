@@ -19,6 +19,8 @@ struct WindowWin32
 
     /// The window of the render system has a new size; the second parameter is a DisplaySize of the receiver's.
     static constexpr unsigned cDisplaySizeMessage = Win32::WM_USER + 1;
+    /// The window of the render system wants the window placed, which only this thread may do.
+    static constexpr unsigned cPlaceMessage = Win32::WM_USER + 2;
 
     static Style GetStyle( bool coversScreen );
     static void PostDisplaySize( Win32::HWND window, const DisplaySize& size );

@@ -34,7 +34,8 @@ bool Mouse::HandleWindowMessage( HWND window, unsigned message, WPARAM wParam, L
             OnResized( std::uint16_t( lParam ), std::uint16_t( lParam >> 16 ) );
         break;
     case WM_WINDOWPOSCHANGED:
-        return !OnWindowPlaced( lParam );
+        OnWindowPlaced( lParam ); // and the system's own part follows, which sends WM_SIZE
+        break;
     case WM_SETFOCUS:
         m_focused = true;
         ApplyMode( m_mode );
@@ -98,17 +99,16 @@ void Mouse::OnResized( int width, int height )
     ApplyMode( m_mode );
 }
 
-bool Mouse::OnWindowPlaced( LPARAM place )
+void Mouse::OnWindowPlaced( LPARAM place )
 {
     if ( const auto* outside = reinterpret_cast<const WINDOWPOS*>( place ); outside && IsLoggingEnabled() )
         LogWithLocation( Message( "WM_WINDOWPOSCHANGED ", outside->cx, 'x', outside->cy ) );
     RECT client;
     if ( !GetClientRect( m_window, &client ) )
-        return false;
+        return;
     if ( IsLoggingEnabled() )
         LogWithLocation( Message( "ClientRect ", client.right, 'x', client.bottom ) );
     OnResized( client.right, client.bottom );
-    return true;
 }
 
 bool Mouse::TakeEcho( POINT pixel )

@@ -83,7 +83,7 @@ private:
     bool TakeEcho( Win32::POINT pixel );
     bool WrapAround();
     void OnResized( int width, int height );
-    bool OnWindowPlaced( Win32::LPARAM place );
+    void OnWindowPlaced( Win32::LPARAM place );
     void SetButton( std::uint32_t code, bool down );
 
     // MouseCursorControl.cpp: the system's cursor

@@ -73,7 +73,7 @@ TEST_P( Drawing, StatesThatDifferOnlyInSamplersOrFragmentProgramAreTold )
     EXPECT_EQ( work.at( 3 ).Get( "map" ).resource, "map" );
 }
 
-TEST_P( Drawing, VerticesMayBeMadeUpButNotBeMissing )
+TEST_P( Drawing, VerticesMayBeMadeUp )
 {
     const PipelineStateDesc madeUp =
         Describe( cFragmentSource, "float4 main( uint id : SV_VertexID ) : SV_Position { return id; }" );
@@ -86,16 +86,27 @@ TEST_P( Drawing, VerticesMayBeMadeUpButNotBeMissing )
             context.render( { &triangle->vertexData } );
         } );
     EXPECT_THAT( work.at( 0 ).vertexBuffers, testing::IsEmpty() );
+}
 
-    const PipelineStateDesc lit =
-        Describe( cFragmentSource, "float4 main( float4 normal : NORMAL ) : SV_Position { return normal; }" );
-    EXPECT_THROW( Submit(
-                      [&]( RenderContext& context )
-                      {
-                          Prepare( context, target, &lit );
-                          context.render( triangle->operation );
-                      } ),
-        RenderingAPIException );
+TEST_P( Drawing, WhatCannotBecomeAPipelineIsReportedOnceUntilItIsEdited )
+{
+    const PipelineStateDesc bent =
+        Describe( cFragmentSource, "float4 main( float4 bend : TANGENT ) : SV_Position { return bend; }" );
+    const auto ask = [&]
+    {
+        return backend->createPipelineState(
+            bent, triangle->vertexData.vertexDeclaration, target, triangle->operation.operationType );
+    };
+    EXPECT_EQ( ask(), nullptr );
+    EXPECT_EQ( ask(), nullptr );
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( testing::AllOf( HasSubstr( bent.vertexProgram->getName() ),
+            HasSubstr( bent.fragmentProgram->getName() ), HasSubstr( "TANGENT" ) ) ) );
+
+    Ogre::GpuProgram& edited = *programs[programs.size() - 2];
+    edited.setSource( cVertexSource );
+    edited.reload();
+    EXPECT_NE( ask(), nullptr );
 }
 
 TEST_P( Drawing, UnitsBeginEmptyAndEndAtSixteen )
@@ -152,6 +163,39 @@ TEST_P( Drawing, TwoTexturesAreReadAndDrawnIntoByTurns )
         } );
     for ( std::uint32_t turn = 1; turn < 4; ++turn )
         EXPECT_THAT( work.at( turn ).Get( "map" ).As<std::uint32_t>(), ElementsAre( ( turn - 1 ) << 24 ) );
+}
+
+TEST_P( Drawing, VertexProgramsReadTexturesByTurnsWithDrawingIntoThem )
+{
+    const TexturePtr other = MakeTexture( "other", TU_RENDERTARGET );
+    const PipelineStateDesc hilly = Describe( cFragmentSource,
+        "Texture2D hills; SamplerState hillSampler; float4 main( float3 place : POSITION ) : SV_Position "
+        "{ return hills.SampleLevel( hillSampler, place.xy, 0 ); }" );
+    const PipelineStateDesc listed =
+        Describe( cFragmentSource, "ByteAddressBuffer list; float4 main( float3 place : POSITION ) : "
+                                   "SV_Position { return list.Load( 0 ); }" );
+    const std::uint32_t first[4] = { 42 };
+    const auto counts = backend->getBufferManager().createUnorderedAccessBuffer(
+        sizeof( first ), HBU_STATIC_UNORDERED_ACCESS, first );
+    const auto work = Record(
+        [&]( RenderContext& context )
+        {
+            for ( int turn = 0; turn < 4; ++turn )
+            {
+                Prepare( context, turn % 2 ? GetTarget( other ) : target, &hilly );
+                context.clearFrameBuffer(
+                    FBT_COLOUR | FBT_DEPTH, ColourValue( 0, 0, 0, float( turn ) / 255 ) );
+                context.setTexture( 0, Stage::Vertex, turn % 2 ? picture : other );
+                context.render( triangle->operation );
+            }
+            Prepare( context, target, &listed );
+            context.setUnorderedAccessBufferShaderResource( 0, Stage::Vertex, counts.get(), 0 );
+            context.render( triangle->operation );
+        } );
+    for ( std::uint32_t turn = 1; turn < 4; ++turn )
+        EXPECT_THAT( work.at( turn ).Get( "hills" ).As<std::uint32_t>(), ElementsAre( ( turn - 1 ) << 24 ) );
+    EXPECT_NO_THROW( work[0].Get( "hillSampler" ) );
+    EXPECT_EQ( work.at( 4 ).Get( "list" ).As<std::uint32_t>().at( 0 ), 42u );
 }
 
 TEST_P( Drawing, DepthIsReadWhileItIsTested )

@@ -116,6 +116,8 @@ TEST_P( Frames, EightThreadsDrawAThousandWhileEverythingChanges )
     Gpu::Recorder recorder;
     for ( ; frame < cFrames; ++frame )
     {
+        if ( frame % 13 == 0 )
+            window->setSize( 8 + frame % 17, 8 + frame % 5 );
         backend->beginFrame();
         card.localBudget = budget - budget * 9 / 10 * frame / ( cFrames - 1 );
         if ( frame % 50 == 0 )
@@ -127,8 +129,6 @@ TEST_P( Frames, EightThreadsDrawAThousandWhileEverythingChanges )
         if ( std::uint32_t texel = 0; frame % 31 == 0 )
             maps[( frame + 20 ) % maps.size()]->getBuffer()->blitFromMemory(
                 PixelBox( 1, 1, 1, PF_A8B8G8R8, &texel ), Box( 0, 0, 1, 1 ) );
-        if ( frame % 13 == 0 )
-            window->setSize( 8 + frame % 17, 8 + frame % 5 );
 
         step.arrive_and_wait();
         step.arrive_and_wait();

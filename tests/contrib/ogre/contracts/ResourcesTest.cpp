@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include <support/TemporaryFolder.h>
+#include <vorl/ogre/FileTexture.h>
 
 using namespace Ogre;
 using testing::ElementsAre;
@@ -102,6 +103,23 @@ TEST_P( Resources, ATextureFileArrivesAndACutOffOneGivesOneClearLine )
         ReadFirstTexel( TextureManager::getSingleton().load( "whole.dds", RGN_DEFAULT ) ), 0x12345678u );
     EXPECT_EQ( ReadFirstTexel( TextureManager::getSingleton().load( "cut.dds", RGN_DEFAULT ) ), 0xFFFF00FFu );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "'cut.dds' cannot be read" ) ) );
+}
+
+TEST_P( Resources, ATextureThatTheCardRefusesThrowsAndIsNotLoaded )
+{
+    const TexturePtr texture = TextureManager::getSingleton().create( "wall", RGN_DEFAULT );
+    for ( const std::uint32_t width : { 20000, 4 } )
+    {
+        static_cast<Vorl::FileTexture&>( *texture )
+            .SetLevels(
+                { { TEX_TYPE_2D, DXGI_FORMAT_R8_UNORM, width }, std::vector<std::uint8_t>( width, 'w' ) } );
+        if ( width == 4 )
+            texture->load();
+        else
+            EXPECT_THROW( texture->load(), RenderingAPIException );
+        EXPECT_EQ( texture->isLoaded(), width == 4 );
+    }
+    EXPECT_EQ( machine.TakeComplaints().size(), 1u );
 }
 
 TEST_P( Resources, WhatOutlivesTheRenderSystemHoldsNothing )

@@ -70,16 +70,21 @@ TEST_P( Targets, AWindowIsPlacedOnItsDisplayAndTellsOfItsSize )
         std::tuple( 200u, false, true ) );
 
     window.resize( 40, 20, false, false );
-    const Win32::RECT area = Win32::GetHost().windows.at( windowHandle ).GetClientArea();
-    EXPECT_EQ( std::pair( area.right - area.left, area.bottom - area.top ), std::pair( 40, 20 ) );
-    EXPECT_EQ( GetPlace().left + GetPlace().right, 4200 );
-    EXPECT_EQ( window.getDepthBuffer()->getExtent(), window.getExtent() );
+    EXPECT_EQ( window.getWidth(), 200u );
+    backend->beginFrame();
     Win32::MSG message;
     ASSERT_TRUE( Win32::PeekMessageW( &message ) );
     EXPECT_EQ( message.message, Vorl::WindowWin32::cDisplaySizeMessage );
     EXPECT_EQ(
         Vorl::UniquePtr<Vorl::DisplaySize>( reinterpret_cast<Vorl::DisplaySize*>( message.lParam ) )->width,
         40 );
+    ASSERT_TRUE( Win32::PeekMessageW( &message ) );
+    EXPECT_EQ( message.message, Vorl::WindowWin32::cPlaceMessage );
+    window.placeOnDesktop();
+    const Win32::RECT area = Win32::GetHost().windows.at( windowHandle ).GetClientArea();
+    EXPECT_EQ( std::pair( area.right - area.left, area.bottom - area.top ), std::pair( 40, 20 ) );
+    EXPECT_EQ( GetPlace().left + GetPlace().right, 4200 );
+    EXPECT_EQ( window.getDepthBuffer()->getExtent(), window.getExtent() );
 
     window.setGamma( 2 );
     const std::vector<float>& curve = card.outputs[1].gammaCurve;

@@ -1,5 +1,7 @@
 #include "RenderSystems.h"
 
+#include <thread>
+
 #include <platform/dxgi/Dxgi.h>
 
 using namespace Ogre;
@@ -46,14 +48,24 @@ TEST_P( Windows, WhatIsClearedIsReadBackAndShown )
     }
 }
 
+TEST_P( Windows, AChangeOfTheDesktopsModeIsNoFailure )
+{
+    DrawWindow* window = OpenWindow( 8, 8 );
+    constexpr std::int32_t cModeChanged = 0x087A0007;
+    machine.Fail( "Present", cModeChanged );
+    window->swapBuffers( 1 );
+    window->swapBuffers( 1 );
+    EXPECT_EQ( card.presents, 1u );
+}
+
 TEST_P( Windows, AHundredSizesLeaveNothingBehind )
 {
     DrawWindow* window = OpenWindow( 20, 20 );
     const std::uint64_t before = card.localUsage;
     for ( unsigned width = 120; width >= 20; --width )
     {
-        backend->beginFrame();
         window->setSize( width, 20 );
+        backend->beginFrame();
         Clear( window, ColourValue::Red );
         window->swapBuffers( 0 );
     }
@@ -71,12 +83,44 @@ TEST_P( Windows, AFullScreenWindowGoesOnWithoutTheFocus )
         Win32::SetFocus( focused ? windowHandle : nullptr );
         if ( focused )
             window->notifyFocusGained();
+        backend->beginFrame();
         Clear( window, focused ? ColourValue::Green : ColourValue::Red );
         window->swapBuffers( 0 );
     }
     EXPECT_GE( card.presents, 3u );
     EXPECT_EQ( card.lastPresentFlags, 0u );
     EXPECT_EQ( GetMiddleOfScreen(), 0x00FF00u );
+}
+
+TEST_P( Windows, AnotherThreadChangesSizeModeAndFocusWhileFramesAreDrawn )
+{
+    DrawWindow* window = OpenWindow( 20, 20 );
+    const std::jthread desktop(
+        [&]( std::stop_token stop )
+        {
+            for ( unsigned turn = 0; !stop.stop_requested(); ++turn )
+            {
+                window->setSize( 10 + turn % 17, 10 + turn % 7 );
+                if ( turn % 5 == 0 )
+                    window->resize( 30, 20, turn % 3 == 0, turn % 7 == 0 );
+                turn % 4 == 0 ? window->notifyFocusLost() : window->notifyFocusGained();
+                window->placeOnDesktop();
+                std::this_thread::yield();
+            }
+        } );
+    for ( unsigned frame = 0; frame < 300; ++frame )
+    {
+        backend->beginFrame();
+        Clear( window, ColourValue::Green );
+        std::vector<std::uint32_t> pixels( window->getWidth() * window->getHeight() );
+        if ( frame % 50 == 0 )
+        {
+            window->copyContentsToMemory(
+                PixelBox( window->getWidth(), window->getHeight(), 1, PF_A8R8G8B8, pixels.data() ) );
+            EXPECT_THAT( pixels, testing::Each( 0xFF00FF00 ) );
+        }
+        window->swapBuffers( 0 );
+    }
 }
 
 TEST_P( Windows, ACardWithoutOutputsStillHasOne )

@@ -126,7 +126,8 @@ TEST_F( D3D11RenderSystemTest, ARemovedDeviceGivesOneClearLineWhoeverNotices )
     EXPECT_EQ( Catch( [&] { window->swapBuffers( 0 ); } ), line );
     EXPECT_EQ( Catch( [&] { Submit( []( RenderContext& ) {} ); } ), line );
     EXPECT_EQ( Catch( [&] { MakeTriangle(); } ), line );
-    EXPECT_EQ( Catch( [&] { window->setSize( 9, 9 ); } ),
+    window->setSize( 9, 9 );
+    EXPECT_EQ( Catch( [&] { window->applyWishes(); } ),
         "D3D11 device error: 0x887A0006, application needs to be restarted!" );
 }
 
@@ -183,8 +184,8 @@ TEST_F( D3D11RenderSystemTest, RefusesWhatItCannotDo )
 
     VertexDeclaration far;
     far.addElement( 8, 0, VET_FLOAT3, VES_POSITION );
-    EXPECT_THROW( backend->createPipelineState( desc, &far, nullptr, RenderOperation::OT_POINT_LIST ),
-        RenderingAPIException );
+    EXPECT_EQ( backend->createPipelineState( desc, &far, nullptr, RenderOperation::OT_POINT_LIST ), nullptr );
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
     machine.Fail( "Map", E_OUTOFMEMORY );
     EXPECT_EQ(
         HardwareBufferLockGuard( &triangle->GetVertices(), HardwareBuffer::HBL_NORMAL ).pData, nullptr );
@@ -210,6 +211,8 @@ TEST_F( D3D11RenderSystemTest, AThousandFramesOfReloadsSizesAndReadBacksLeaveNot
     int objects = 0;
     for ( unsigned frame = 0; frame < 1000; ++frame )
     {
+        if ( frame % 11 == 0 )
+            window->setSize( 5 + frame % 13, 7 );
         backend->beginFrame();
         if ( frame % 100 == 50 )
         {
@@ -219,8 +222,6 @@ TEST_F( D3D11RenderSystemTest, AThousandFramesOfReloadsSizesAndReadBacksLeaveNot
         }
         if ( frame % 7 == 0 )
             cube->reload();
-        if ( frame % 11 == 0 )
-            window->setSize( 5 + frame % 13, 7 );
         const ColourValue colour( float( frame % 256 ) / 255, 0, 1 );
         Submit(
             [&]( RenderContext& context )

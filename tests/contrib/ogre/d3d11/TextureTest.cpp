@@ -53,11 +53,14 @@ TEST_F( D3D11TextureTest, GetsAsManyLevelsAsItsKindAllows )
 
 TEST_F( D3D11TextureTest, LocksAndReadsThePartAskedForRowByRow )
 {
-    for ( const int usage : { TU_STATIC, TU_DYNAMIC } )
+    for ( const bool dynamic : { false, true } ) // such a texture has one level
         for ( const TextureType type : { TEX_TYPE_2D_ARRAY, TEX_TYPE_3D } )
         {
-            HardwarePixelBuffer& level =
-                *Make( type, 6, 4, type == TEX_TYPE_3D ? 4 : 2, 1, usage )->getBuffer( 0, 1 );
+            const unsigned scale = dynamic ? 1 : 2;
+            const TexturePtr texture = Make( type, 3 * scale, 2 * scale, type == TEX_TYPE_3D ? 2 * scale : 2,
+                1, dynamic ? TU_DYNAMIC : TU_STATIC );
+            EXPECT_EQ( texture->getNumMipmaps(), dynamic ? 0u : 1u );
+            HardwarePixelBuffer& level = *texture->getBuffer( 0, texture->getNumMipmaps() );
             Write( level, "abcdefghijkl" );
             const PixelBox& locked = level.lock( Box( 1, 0, 1, 3, 2, 2 ), HardwareBuffer::HBL_NORMAL );
             EXPECT_EQ( locked.data[0], 'h' );
@@ -129,18 +132,8 @@ TEST_F( D3D11TextureTest, EveryKindIsDrawnIntoAtItsOwnLevelAndSlice )
     EXPECT_NE( GetTarget( smooth )->getDepthBuffer(), GetTarget( picture )->getDepthBuffer() );
 }
 
-TEST_F( D3D11TextureTest, AReloadMakesNewPixelBuffersAndAFailureGivesOneClearLine )
+TEST_F( D3D11TextureTest, AReloadMakesNewPixelBuffersAndAFailureSaysWhy )
 {
-    struct Listener : LogListener
-    {
-        void messageLogged( const String& text, LogMessageLevel, bool, const String&, bool& ) override
-        {
-            lines.push_back( text );
-        }
-
-        Texts lines;
-    } log;
-
     const TexturePtr texture = TextureManager::getSingleton().create( "wall", RGN_DEFAULT );
     const auto load = [&]( std::uint32_t width )
     {
@@ -154,13 +147,8 @@ TEST_F( D3D11TextureTest, AReloadMakesNewPixelBuffersAndAFailureGivesOneClearLin
     load( 3 );
     EXPECT_EQ( Read( *texture->getBuffer() ), "www" );
 
-    texture->unload();
-    logs.getDefaultLog()->addListener( &log );
     machine.Fail( "CreateTexture2D", E_OUTOFMEMORY );
-    load( 4 );
-    logs.getDefaultLog()->removeListener( &log );
-    EXPECT_THAT( log.lines,
-        ElementsAre( AllOf( StartsWith( "D3D11 : wall Could not be loaded" ), HasSubstr( "8007000e" ) ) ) );
+    EXPECT_THAT( Catch( [&] { load( 4 ); } ), HasSubstr( "8007000e" ) );
     EXPECT_THAT( Catch( [&] { Make( TEX_TYPE_2D, 20000, 1, 1, 0, TU_STATIC ); } ),
         HasSubstr( "invalid parameters were passed." ) );
     EXPECT_EQ( machine.TakeComplaints().size(), 1u );

@@ -145,7 +145,7 @@ TEST_F( D3D12Contexts, AWindowChangesItsSizeUnderARecording )
                 context.clear( FBT_COLOUR | FBT_DEPTH );
                 context.restoreRenderTarget( window );
                 if ( changes )
-                    window->setSize( 1, 1 );
+                    window->setSize( 1, 1 ), window->applyWishes();
             } );
         std::uint32_t pixel = 1;
         window->copyContentsToMemory( PixelBox( 1, 1, 1, PF_A8B8G8R8, &pixel ) );
@@ -175,6 +175,7 @@ TEST_F( D3D12Contexts, AWindowThatChangesTakesOnlyItsOwnRecordingsAlong )
     before->prepareDependentContext( context.get() );
     context->prepareDependentContext( after.get() );
     window->setSize( 4, 4 );
+    window->applyWishes();
     backend->executeContext( order );
     window->swapBuffers( 0 );
 
@@ -208,6 +209,7 @@ TEST_F( D3D12Contexts, ABuildThatNeverRanIsAskedForAgainAndIsNoUpdate )
     next->startContext();
     next->buildBottomLevelAccelerationStructure( bottom.get(), triangle->vertexData, nullptr );
     window->setSize( 4, 4 );
+    window->applyWishes();
     backend->executeContext( std::vector{ context.get(), next.get() } );
 
     context->startContext(); // one that is never submitted
@@ -349,12 +351,21 @@ TEST_F( D3D12Contexts, AnUnknownShaderKeyIsReportedAndWritesZeros )
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no shader with the key" ) ) );
 }
 
-TEST_F( D3D12Contexts, ARootSignatureThatIsRefusedThrowsAndIsTriedAgain )
+TEST_F( D3D12Contexts, WhatTheCardRefusesIsReportedAndOnlyALostOneEndsTheProgram )
 {
-    const HlslProgram& program = AddProgram( Stage::Compute, "[numthreads( 1, 1, 1 )] void main() {}" );
     machine.Fail( "D3D12SerializeRootSignature", E_FAIL );
-    EXPECT_THAT( [&] { backend->createPipelineState( PipelineStateDesc(), program ); },
-        ThrowsMessage<RenderingAPIException>(
-            HasSubstr( "Cannot assemble D3D12 high-level shader program 0 Errors:\n" ) ) );
-    EXPECT_NE( backend->createPipelineState( PipelineStateDesc(), program ), nullptr );
+    EXPECT_EQ( AddComputeState( "[numthreads( 1, 1, 1 )] void main() {}" ), nullptr );
+    EXPECT_THAT(
+        reports.TakeAssertions(), ElementsAre( HasSubstr( "Cannot assemble D3D12 high-level shader " ) ) );
+
+    PipelineStateDesc misplaced;
+    misplaced.vertexProgram = &AddProgram( Stage::Fragment, "float4 main() : SV_Target { return 1; }" );
+    const auto ask = [&]( DrawOperation::Type type )
+    { return backend->createPipelineState( misplaced, nullptr, nullptr, type ); };
+    EXPECT_EQ( ask( RenderOperation::OT_LINE_LIST ), nullptr );
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( HasSubstr( "The card refuses these programs together (0x80070057)" ) ) );
+    machine.Lose( card );
+    EXPECT_THROW( ask( RenderOperation::OT_POINT_LIST ), AbortReported );
+    EXPECT_EQ( machine.TakeComplaints().size(), 1u );
 }

@@ -1,7 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <OgreException.h>
+
 #include <contrib/ogre/d3d12/D3D12RootSignature.h>
-#include <support/ReportRecorder.h>
 
 using namespace Ogre;
 using Layout = D3D12RootLayout;
@@ -34,15 +35,14 @@ TEST( D3D12RootLayout, OrdersParametersByForm )
 
 TEST( D3D12RootLayout, RefusesWhatCannotBeBound )
 {
-    const ReportRecorder reports;
     const BindingCounts two{ .constantBuffers = 2 }, buffer{ .buffers = 1 },
         full{ .samplers = 1, .buffers = 30, .accelerationStructures = 1 },
         over{ .samplers = 1, .buffers = 30, .accelerationStructures = 2 };
     EXPECT_THAT( [&] { Layout::forGraphics( &two, nullptr, nullptr ); },
-        ThrowsMessage<AbortReported>( HasSubstr( "Only b0 register" ) ) );
+        ThrowsMessage<Ogre::RenderingAPIException>( HasSubstr( "Only b0 register" ) ) );
     EXPECT_THAT( [&] { Layout::forGraphics( &buffer, nullptr, &buffer ); },
-        ThrowsMessage<AbortReported>( HasSubstr( "buffer SRV not supported" ) ) );
+        ThrowsMessage<Ogre::RenderingAPIException>( HasSubstr( "buffer SRV not supported" ) ) );
     EXPECT_NO_THROW( Layout::forRays( &full ) );
     EXPECT_THAT( [&] { Layout::forRays( &over ); },
-        ThrowsMessage<AbortReported>( HasSubstr( "32 root parameters" ) ) );
+        ThrowsMessage<Ogre::RenderingAPIException>( HasSubstr( "32 root parameters" ) ) );
 }

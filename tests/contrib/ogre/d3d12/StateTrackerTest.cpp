@@ -82,8 +82,21 @@ TEST( D3D12StateTracker, JoinsRecordingsAndStartsFromTheStatesAtSubmission )
     EXPECT_EQ( Flush( first ), "4>64 " );
     shared->state = D3D12_RESOURCE_STATE_COPY_DEST; // an upload came in between
     EXPECT_EQ( TakeOver( first ), "1024>4 0>8 " );
-    EXPECT_EQ( TakeOver( second ), "" );
+    EXPECT_EQ( TakeOver( second ), "order " ); // of onlySecond
     EXPECT_EQ( shared->state, cRead );
+}
+
+TEST( D3D12StateTracker, OrdersTheWritesOfRecordingsWithAnotherOneBetweenThem )
+{
+    const auto written = Make();
+    D3D12StateTracker first, between, last;
+    for ( D3D12StateTracker* states : { &first, &last } )
+        states->require( states->hold( *written ), cWritten );
+    first.prepareFor( between );
+    between.prepareFor( last );
+    last.require( last.hold( *written ), cWritten, true );
+    EXPECT_EQ( TakeOver( first ), "0>8 " );
+    EXPECT_EQ( TakeOver( last ), "order " );
 }
 
 TEST( D3D12StateTracker, HoldsThousandsUntilItIsCleared )

@@ -98,7 +98,7 @@ TEST_P( HlslProgramTest, KeepsTheConstantsAtB0AndWhatIsBoundAlsoAfterAReload )
     for ( int round = 0; round < 2; ++round, program->reload() )
     {
         ASSERT_TRUE( program->getCode() );
-        EXPECT_EQ( program->getCode()->bindings, ( BindingCounts{ 3, 1, 1, 1 } ) );
+        EXPECT_EQ( program->getCode()->bindings, ( BindingCounts{ 2, 1, 1, 1 } ) );
         EXPECT_EQ( program->getConstantBufferSize(), 128u );
         std::vector<std::tuple<String, unsigned, unsigned, bool, bool>> found;
         for ( const Vorl::ShaderConstant& constant : program->getConstantLayout()->GetConstants() )
@@ -109,6 +109,22 @@ TEST_P( HlslProgramTest, KeepsTheConstantsAtB0AndWhatIsBoundAlsoAfterAReload )
                 FieldsAre( "lamp.colour", 16, 3, false, false ), FieldsAre( "lamp.kind", 28, 1, true, false ),
                 FieldsAre( "bones", 32, 24, false, true ) ) );
     }
+}
+
+TEST_P( HlslProgramTest, NeedsRegistersUpToTheLastThatItUses )
+{
+    const auto arrays = LoadPixelProgram( R"(
+        Texture2D unused, map, rows[3]; ByteAddressBuffer list : register( t6 ); SamplerState none, filter;
+        float4 main() : SV_Target { return map.Sample( filter, 0 ) + rows[1].Sample( filter, 0 ) + list.Load( 0 ); })" );
+    ASSERT_TRUE( arrays->getCode() );
+    const BindingCounts& needed = arrays->getCode()->bindings;
+    EXPECT_EQ( needed.textures + needed.buffers, 7u );
+    EXPECT_GE( needed.textures, 4u );
+    EXPECT_FALSE( LoadPixelProgram(
+        "ByteAddressBuffer list : register( t0 ); Texture2D map : register( t1 ); "
+        "float4 main() : SV_Target { return map.Load( int3( 0, 0, 0 ) ) + list.Load( 0 ); }" )
+                      ->isSupported() );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "have to follow those of textures" ) ) );
 }
 
 TEST_P( HlslProgramTest, KnowsItsInputsAlsoFromCodeThatWasCompiledEarlier )
@@ -129,6 +145,7 @@ TEST_P( HlslProgramTest, KnowsItsInputsAlsoFromCodeThatWasCompiledEarlier )
     compiled->setMicrocode( bytes.substr( 0, bytes.size() / 2 ) );
     compiled->load();
     EXPECT_FALSE( compiled->isSupported() );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "`program1`" ) ) );
 }
 
 TEST_P( HlslProgramTest, IsSupportedByItsTargetAndWhatItRequires )

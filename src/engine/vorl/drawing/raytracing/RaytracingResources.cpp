@@ -120,7 +120,7 @@ void RaytracingResources::Bake( RenderContext& context, AccelerationNode& node )
         sizeof( BakeHeader ) + entry.transformCount * FlatRenderableViewer::cSize3x4 );
     const auto constants = GetUniformBufferAllocator().Allocate( size );
     const auto output = m_bakeAllocator.Allocate( vertices.vertexCount * cBakedVertexSize );
-    if ( !constants || !output )
+    if ( !state || !constants || !output )
         return;
 
     Ogre::RenderContext& recording = context.GetRenderSystemContext();
