@@ -9,6 +9,13 @@
 namespace Theora
 {
 
+namespace
+{
+
+constexpr double cSecondsBetweenTries = 1;
+
+} // namespace
+
 VideoClip::VideoClip( std::string name, Opener open, bool powerOfTwoStride, std::shared_ptr<Signal> signal )
     : m_name( std::move( name ) )
     , m_open( std::move( open ) )
@@ -33,20 +40,25 @@ void VideoClip::load()
         return;
     try
     {
-        m_reader = std::make_unique<TheoraReader>( m_open() );
+        openFile();
     }
     catch ( ... )
     {
         change( [&] { m_hasFailed = true; } );
         throw;
     }
+    change( [&] { m_isLoaded = true; } );
+}
+
+void VideoClip::openFile()
+{
+    m_reader = std::make_unique<TheoraReader>( m_open() );
     const th_info& info = m_reader->GetInfo();
     m_width = int( info.pic_width );
     m_height = int( info.pic_height );
     m_stride = int( m_hasPowerOfTwoStride ? std::bit_ceil( info.pic_width ) : info.pic_width );
     m_fps = double( info.fps_numerator ) / info.fps_denominator;
     m_duration = double( m_reader->GetFrameCount() ) / m_fps;
-    change( [&] { m_isLoaded = true; } );
 }
 
 std::string VideoClip::getTag() const
@@ -120,7 +132,7 @@ float VideoClip::getPriority() const
 bool VideoClip::isDone() const
 {
     const std::lock_guard lock( m_signal->mutex );
-    return m_frames.empty() && ( m_hasFailed || ( m_endTime && !m_restarts ) );
+    return m_frames.empty() && ( m_hasFailed || ( m_endTime && !m_restarts && m_time >= *m_endTime ) );
 }
 
 const VideoFrame* VideoClip::getNextFrame()
@@ -163,7 +175,7 @@ void VideoClip::dropLaterLoops()
 
 bool VideoClip::needsDecoding() const
 {
-    return m_isLoaded && !m_hasFailed && ( !m_endTime || m_restarts ) &&
+    return m_isLoaded && !m_hasFailed && ( !m_endTime || m_restarts ) && m_time >= m_nextTry.value_or( 0 ) &&
            std::ssize( m_frames ) < m_precachedFrames;
 }
 
@@ -182,7 +194,8 @@ void VideoClip::decode( std::unique_lock<std::mutex>& lock )
         m_loopStart = std::max( *std::exchange( m_endTime, std::nullopt ), m_time );
         m_loopFrames = 0;
     }
-    VideoFrame frame{ {}, m_loopStart + double( m_loopFrames ) / m_fps, m_loopStart };
+    m_nextTry.reset();
+    VideoFrame frame{ .time = m_loopStart + double( m_loopFrames ) / m_fps, .loopStart = m_loopStart };
     if ( !m_spareTexels.empty() )
     {
         frame.texels = std::move( m_spareTexels.back() );
@@ -196,9 +209,12 @@ void VideoClip::decode( std::unique_lock<std::mutex>& lock )
     try
     {
         if ( rewinds )
-            m_reader->Rewind();
-        frame.texels.resize( std::size_t( m_stride ) * m_height * sizeof( std::uint32_t ) );
-        isThere = m_reader->ReadPicture( frame.texels.data(), m_stride );
+            openFile();
+        frame.width = m_width;
+        frame.height = m_height;
+        frame.stride = m_stride;
+        frame.texels.resize( std::size_t( frame.stride ) * frame.height * sizeof( std::uint32_t ) );
+        isThere = m_reader->ReadPicture( frame.texels.data(), frame.stride );
     }
     catch ( const std::exception& exception )
     {
@@ -209,8 +225,17 @@ void VideoClip::decode( std::unique_lock<std::mutex>& lock )
 
     if ( !isThere && !error && m_loopFrames == 0 )
         error = "it has no pictures";
-    m_hasFailed = error.has_value();
-    m_error = std::move( error );
+    if ( error )
+    {
+        // Somebody may be writing the file just now, and it was good once.
+        m_hasFailed = !m_restarts || frame.time == 0;
+        if ( !m_hasFailed )
+            m_nextTry = std::max( frame.time, m_time ) + cSecondsBetweenTries;
+        if ( !std::exchange( m_isErrorTold, true ) )
+            m_error = std::move( error );
+    }
+    else if ( !isThere )
+        m_isErrorTold = false;
     // With an end time by now, this run has been called off meanwhile.
     if ( isThere && !m_endTime )
     {

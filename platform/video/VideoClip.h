@@ -20,6 +20,9 @@ class TheoraReader;
 struct VideoFrame
 {
     std::vector<std::uint8_t> texels;
+    int width = 0; ///< as all of these, another one when the file has been replaced between two runs
+    int height = 0;
+    int stride = 0;
     double time = 0;      ///< from when it is due, in the seconds that its clip has played
     double loopStart = 0; ///< when the run through the file began that it belongs to
 };
@@ -29,7 +32,8 @@ struct VideoFrame
 ///     clip->setAutoRestart( true );
 ///     clip->play();
 ///
-/// Any thread may control it and ask it; one at a time loads it and takes its frames.
+/// Any thread may control it and ask it; one at a time loads it and takes its frames. Each repeat opens the file anew. If
+/// that is broken by then, the last frame stays, and the file is tried again each second.
 class VideoClip
 {
 public:
@@ -60,13 +64,13 @@ public:
     void setTag( std::string tag );
 
     // These are 0 until it is loaded.
-    int getWidth() const { return m_isLoaded ? m_width : 0; }
+    int getWidth() const { return m_isLoaded ? m_width.load() : 0; }
 
-    int getHeight() const { return m_isLoaded ? m_height : 0; }
+    int getHeight() const { return m_isLoaded ? m_height.load() : 0; }
 
-    int getStride() const { return m_isLoaded ? m_stride : 0; }
+    int getStride() const { return m_isLoaded ? m_stride.load() : 0; }
 
-    double getDuration() const { return m_isLoaded ? m_duration : 0; }
+    double getDuration() const { return m_isLoaded ? m_duration.load() : 0; }
 
     void play();
     void pause();
@@ -84,14 +88,14 @@ public:
     void setPriority( float priority );
     float getPriority() const;
 
-    /// Its end is reached, and no frame is left to show.
+    /// Its time has passed the end, or what could be decoded of it has been shown.
     bool isDone() const;
 
     /// The newest frame that is due, or null; older ones are dropped. It stays until this or popFrame is called.
     const VideoFrame* getNextFrame();
     void popFrame();
 
-    /// Why decoding has ended early: once, when the frames before that have been shown.
+    /// Why decoding has ended early, once, when the frames before that have been shown. One that repeats goes on.
     std::optional<std::string> takeError();
 
 private:
@@ -99,6 +103,9 @@ private:
 
     template<class Change>
     void change( Change apply );
+
+    /// Opens the file and notes what its headers say.
+    void openFile();
 
     // These need the lock.
     bool needsDecoding() const;
@@ -115,11 +122,11 @@ private:
     const std::shared_ptr<Signal> m_signal;
 
     std::unique_ptr<TheoraReader> m_reader; ///< of the thread that loads or decodes
-    int m_width = 0;
-    int m_height = 0;
-    int m_stride = 0;
-    double m_fps = 0;
-    double m_duration = 0;
+    std::atomic<int> m_width = 0;
+    std::atomic<int> m_height = 0;
+    std::atomic<int> m_stride = 0;
+    std::atomic<double> m_fps = 0;
+    std::atomic<double> m_duration = 0;
     std::atomic<bool> m_isLoaded = false;
 
     // Under the lock.
@@ -136,6 +143,8 @@ private:
     std::optional<double> m_endTime; ///< once there is no more to decode of it
     bool m_hasFailed = false;
     std::optional<std::string> m_error;
+    bool m_isErrorTold = false;      ///< since the last run that was whole
+    std::optional<double> m_nextTry; ///< when a file that was broken is opened again
     bool m_isDecoding = false;
 };
 

@@ -67,9 +67,15 @@ void VideoClipManager::getActiveClips( std::vector<std::shared_ptr<VideoClip>>& 
 void VideoClipManager::update( float seconds )
 {
     const std::lock_guard lock( m_signal->mutex );
+    bool isToBeTriedAgain = false;
     for ( const std::shared_ptr<VideoClip>& clip : m_activeClips )
         if ( !clip->m_isPaused && clip->m_isLoaded && seconds > 0 )
+        {
             clip->m_time += seconds;
+            isToBeTriedAgain |= clip->m_nextTry && clip->needsDecoding();
+        }
+    if ( isToBeTriedAgain )
+        m_signal->changed.notify_all();
 }
 
 void VideoClipManager::waitUntilIdle() const

@@ -1,5 +1,8 @@
 #include <contrib/ogre/material/ProgramParameters.h>
 
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
 namespace Vorl
 {
 
@@ -100,10 +103,14 @@ void ProgramParameters::AddSharedParameters( const SharedPtr<const SharedParamet
         return;
     m_sharedSets.push_back( set );
     for ( const ShaderConstant& constant : m_layout->GetConstants() )
-        if ( const auto source = set->Find( constant.name.GetStringHash() );
-             source && source->isInteger == constant.isInteger &&
-             std::ranges::count( m_sharedBindings, &constant, &SharedBinding::constant ) == 0 )
+    {
+        const auto source = set->Find( constant.name.GetStringHash() );
+        if ( source && source->isInteger != constant.isInteger )
+            Assert( Message( "The shared constant ", constant.name.GetString(), " is left out: the set has ",
+                source->isInteger ? "integers" : "floats", ", and the program does not" ) );
+        else if ( source && std::ranges::count( m_sharedBindings, &constant, &SharedBinding::constant ) == 0 )
             m_sharedBindings.push_back( { &constant, source } );
+    }
 }
 
 // What holds over the rest is written last.

@@ -1,3 +1,5 @@
+#include <list>
+
 #include <gmock/gmock.h>
 
 #include <platform/video/TestVideo.h>
@@ -10,7 +12,7 @@ struct Player final : Theora::VideoClipManager
 {
     explicit Player( std::string bytes )
         : VideoClipManager( 2 )
-        , file( std::move( bytes ) )
+        , files{ std::move( bytes ) }
     {
     }
 
@@ -18,7 +20,7 @@ struct Player final : Theora::VideoClipManager
 
     std::unique_ptr<Theora::VideoDataSource> openDataSource( const std::string&, bool ) override
     {
-        return std::make_unique<TestVideoSource>( file );
+        return std::make_unique<TestVideoSource>( files.back() );
     }
 
     void Start()
@@ -42,7 +44,7 @@ struct Player final : Theora::VideoClipManager
         return number;
     }
 
-    const std::string file;
+    std::list<std::string> files; ///< the last one counts; it changes only while the threads are idle
     const std::shared_ptr<Theora::VideoClip> clip = createVideoClip( "test", 0, false, false );
 };
 
@@ -87,6 +89,50 @@ TEST( VideoClip, PlaysPausesEndsAndRepeats )
     EXPECT_EQ( player.Advance( 0.6f ), 4 );
     EXPECT_TRUE( player.clip->isDone() );
     EXPECT_FALSE( player.clip->takeError() );
+}
+
+TEST( VideoClip, IsDoneWhenItsLastPictureHasHadItsTime )
+{
+    Player player( TestVideo{ .frames = 5 }.Encode() );
+    player.Start();
+    EXPECT_EQ( player.Advance( 0.45f ), 4 );
+    EXPECT_FALSE( player.clip->isDone() );
+    player.Advance( 0.1f );
+    EXPECT_TRUE( player.clip->isDone() );
+}
+
+TEST( VideoClip, FollowsItsFileFromOneRepeatToTheNextAndWaitsWhileThatIsBroken )
+{
+    Player player( TestVideo{ .frames = 2 }.Encode() );
+    player.clip->setNumPrecachedFrames( 1 );
+    player.clip->setAutoRestart( true );
+    player.Start();
+    const auto play = [&]( float seconds )
+    {
+        int width = 0;
+        for ( float time = 0; time < seconds; time += 0.1f )
+        {
+            player.waitUntilIdle();
+            player.update( 0.1f );
+            if ( const Theora::VideoFrame* frame = player.clip->getNextFrame() )
+            {
+                width = frame->width;
+                player.clip->popFrame();
+            }
+        }
+        player.waitUntilIdle();
+        return width;
+    };
+    EXPECT_EQ( play( 1 ), 32 );
+    player.files.push_back( TestVideo{ .width = 48, .frames = 2 }.Encode() );
+    EXPECT_EQ( play( 1 ), 48 );
+    player.files.push_back( "half written" );
+    play( 3 );
+    EXPECT_EQ( player.clip->takeError(), "it is no Ogg Theora file" );
+    EXPECT_EQ( play( 3 ), 0 );
+    EXPECT_FALSE( player.clip->takeError() || player.clip->isDone() );
+    player.files.push_back( TestVideo{ .width = 64, .frames = 2 }.Encode() );
+    EXPECT_EQ( play( 2 ), 64 );
 }
 
 TEST( VideoClip, ShowsWhatACutOffFileHasAndThenSaysSo )

@@ -131,6 +131,10 @@ void TranslateMaterial(
     const ScriptNode& block, Ogre::Material& material, MaterialRecord& record, ScriptHost& host )
 {
     record.isLocked = true;
+    if ( !block.values.empty() )
+        block.Report( InvalidParameters, "nothing is done with \"", block.JoinValues(), "\" after the name ",
+            block.name,
+            ": put names with blanks in quotes, and a blank on either side of the colon before a base" );
     try
     {
         material.removeAllTechniques();

@@ -243,7 +243,10 @@ void SetWave( Unit& unit, ScriptValues& values )
     const auto wave = values.ReadOr( Ogre::WFT_SINE,
         R"(%v is not a valid waveform type (must be "sine", "triangle", "square", "sawtooth", or "inverse_sawtooth"))" );
     float numbers[4] = {}; // base, frequency, phase, amplitude
-    if ( !values.ReadNumbers<float>( numbers ) )
+    bool areNumbers = true;
+    for ( float& number : numbers )
+        areNumbers &= values.ReadNumbers( std::span( &number, 1 ) );
+    if ( !areNumbers )
         values.Refuse( "arguments 3, 4, 5, and 6 must be valid numbers; received %2, %3, %4, %5" );
     unit.setTransformAnimation( type, wave, numbers[0], numbers[1], numbers[2], numbers[3] );
 }

@@ -232,10 +232,20 @@ void VideoTextureManager::init( const ClipPtr& clip )
 {
     const ProfilerScope zone( "VideoTextureMgr::init_clip" );
     clip->load();
-    const String material = clip->getTag();
-    const std::uint32_t width = clip->getWidth();
-    const std::uint32_t height = clip->getHeight();
+    provideTexture( *clip, clip->getWidth(), clip->getHeight() );
+    {
+        const OgreLock lock;
+        if ( !FindVideoPass( clip->getTag() ) )
+            Vorl::Assert( Message( "ERROR: The material '", clip->getTag(),
+                "' has no first texture unit to show its video in" ) );
+    }
+    activate( clip );
+}
 
+void VideoTextureManager::provideTexture(
+    const Theora::VideoClip& clip, std::uint32_t width, std::uint32_t height )
+{
+    const String material = clip.getTag();
     const OgreLock lock;
     const auto found = mClipTextures.find( material );
     if ( found == mClipTextures.end() || found->second->getWidth() != width ||
@@ -243,29 +253,30 @@ void VideoTextureManager::init( const ClipPtr& clip )
     {
         retireTexture( material );
         mClipTextures.emplace(
-            material, CreateVideoTexture( width, height, clip->getName() + '#' + material ) );
+            material, CreateVideoTexture( width, height, clip.getName() + '#' + material ) );
     }
     bindTexture( material );
-    if ( !FindVideoPass( material ) )
-        Vorl::Assert( Message(
-            "ERROR: The material '", material, "' has no first texture unit to show its video in" ) );
-    activate( clip );
 }
 
 void VideoTextureManager::upload( const ClipPtr& clip )
 {
     if ( const Theora::VideoFrame* frame = clip->isPaused() ? nullptr : clip->getNextFrame() )
     {
-        const PixelBox texels( clip->getWidth(), clip->getHeight(), 1, cFormat,
-            const_cast<std::uint8_t*>( frame->texels.data() ) );
-        if ( const auto found = mClipTextures.find( clip->getTag() );
-             found != mClipTextures.end() && found->second->getBuffer()->getSize() == texels.getSize() )
-            found->second->getBuffer()->blitFromMemory( texels );
+        const PixelBox texels(
+            frame->width, frame->height, 1, cFormat, const_cast<std::uint8_t*>( frame->texels.data() ) );
+        if ( const String material = clip->getTag(); mClipTextures.contains( material ) )
+        {
+            if ( mClipTextures[material]->getBuffer()->getSize() != texels.getSize() )
+                provideTexture( *clip, frame->width, frame->height );
+            mClipTextures[material]->getBuffer()->blitFromMemory( texels );
+        }
         clip->popFrame();
     }
     if ( const std::optional<std::string> error = clip->takeError() )
     {
         ReportUnplayable( *clip, *error );
+        if ( !clip->isDone() )
+            return; // it is tried again
         destroyVideoClip( clip );
         releaseClipTexture( *clip );
     }

@@ -58,6 +58,8 @@ private:
     void init( const ClipPtr& clip );
     void upload( const ClipPtr& clip );
 
+    /// Sees that the material of a clip shows a texture of that size.
+    void provideTexture( const Theora::VideoClip& clip, std::uint32_t width, std::uint32_t height );
     /// Gives a material the placeholder, unless a further clip of it is left.
     void releaseClipTexture( const Theora::VideoClip& clip );
     void retireTexture( const String& material );
