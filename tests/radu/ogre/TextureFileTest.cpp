@@ -114,13 +114,17 @@ TEST_F( TextureFile, TakesDdsFilesOfEveryKindWholeOrNotAtAll )
         { { "DX10", 2, 2, 2, 0, 0, { cRgba, 3, 0, 6 } }, Ogre::TEX_TYPE_2D_ARRAY, 6, 6 * 20 },
         { { "DX10", 1, 1, 1, 0, 0, { cRgba, 3, 4, 2 } }, Ogre::TEX_TYPE_CUBE_MAP, 12, 48 },
         { { "DX10", 2, 2, 2, 2, 0, { cRgba, 4, 0, 1 } }, Ogre::TEX_TYPE_3D, 1, 36 },
-        { { "DX10", 4, 1, 1, 0, 0, { cRgba, 2, 0, 1 } }, Ogre::TEX_TYPE_1D, 1, 16 } };
+        { { "DX10", 4, 1, 1, 0, 0, { cRgba, 2, 0, 1 } }, Ogre::TEX_TYPE_1D, 1, 16 },
+        { { "DX10", 4, 4, 1, 0, 0, { DXGI_FORMAT_BC1_TYPELESS, 3, 0, 1 } }, Ogre::TEX_TYPE_2D, 1, 8 },
+        { { "DX10", 2, 1, 1, 0, 0, { DXGI_FORMAT_R8G8B8A8_TYPELESS, 3, 0, 1 } }, Ogre::TEX_TYPE_2D, 1, 8 } };
     for ( const auto& [dds, type, layers, size] : cases )
     {
         files["named.png"] = dds.GetBytes( size );
         const TextureLevels texture = Read( "named.png" );
         EXPECT_EQ( texture.type, type );
         EXPECT_EQ( texture.layers, layers );
+        EXPECT_TRUE(
+            texture.format != DXGI_FORMAT_BC1_TYPELESS && texture.format != DXGI_FORMAT_R8G8B8A8_TYPELESS );
         EXPECT_EQ( texture.Get( layers - 1, texture.levels - 1 ).back(), size - 1 );
 
         files["short.dds"] = dds.GetBytes( size - 1 );
@@ -187,6 +191,42 @@ TEST_F( TextureFile, TakesPicturesWholeOrNotAtAll )
         bytes.pop_back();
         EXPECT_TRUE( IsMadeInCode( Read( name ) ) ) << name;
         EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "it is cut off" ) ) );
+    }
+}
+
+TEST_F( TextureFile, RefusesDepthHugeSizesAndRowsThatUnpackToMore )
+{
+    using namespace std::string_literals;
+    std::string png = MakePng( 4, 4 );
+    png.replace( 16, 8, "\0\0\x9C\x40\0\0\x9C\x40"s );
+    const std::string psd = "8BPS\0\1\0\0\0\0\0\0\0\3\0\0\0\1\0\0\0\3\0\10\0\3"s + std::string( 12, '\0' ) +
+                            "\0\1\0\2\0\2\0\2\376r\376g\375b"s;
+    files = { { "depth.dds", Dds{ "DX10", 1, 1, 1, 0, 0, { DXGI_FORMAT_D32_FLOAT, 3, 0, 1 } }.GetBytes( 4 ) },
+        { "huge.png", png }, { "huge.jpg", "\xFF\xD8\xFF\xC0\0\x0B\x08\x9C\x40\x9C\x40\1\1\x11\0\xFF\xD9"s },
+        { "huge.hdr", "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 40000 +X 40000\n"s }, { "rows.psd", psd } };
+    const std::pair<const char*, const char*> cases[] = { { "depth.dds", "its format is not supported" },
+        { "huge.png", "no texture can have its size" }, { "huge.jpg", "no texture can have its size" },
+        { "huge.hdr", "no texture can have its size" },
+        { "rows.psd", "its rows are not as long as it says" } };
+    for ( const auto& [name, reason] : cases )
+    {
+        EXPECT_TRUE( IsMadeInCode( Read( name ) ) ) << name;
+        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( reason ) ) ) << name;
+    }
+}
+
+TEST_F( TextureFile, ShowsPicturesOfSixteenBitsWithoutAlphaAsSolid )
+{
+    using namespace std::string_literals;
+    const auto makeTga = []( char alphaBits )
+    { return "\0\0\2"s + std::string( 9, '\0' ) + "\1\0\1\0\20"s + alphaBits + "\xFF\x7F"s; };
+    const std::string bmp = "BM\x3A\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\1\0\0\0\1\0\x10\0"s +
+                            std::string( 24, '\0' ) + "\xFF\x7F\0\0"s;
+    files = { { "solid.tga", makeTga( 0 ) }, { "solid.bmp", bmp } };
+    for ( const char* name : { "solid.tga", "solid.bmp" } )
+    {
+        const TextureLevels texture = Read( name );
+        EXPECT_THAT( texture.bytes, ElementsAre( 255, 255, 255, 255 ) ) << name;
     }
 }
 

@@ -87,6 +87,25 @@ constexpr std::pair<std::uint32_t, DXGI_FORMAT> cCodes[] = {
     { 116, DXGI_FORMAT_R32G32B32A32_FLOAT },
 };
 
+/// What files say that leave the meaning of their pixels open, and what it is taken for.
+constexpr std::pair<std::uint32_t, DXGI_FORMAT> cTypeless[] = {
+    { DXGI_FORMAT_R16G16B16A16_TYPELESS, DXGI_FORMAT_R16G16B16A16_UNORM },
+    { DXGI_FORMAT_R10G10B10A2_TYPELESS, DXGI_FORMAT_R10G10B10A2_UNORM },
+    { DXGI_FORMAT_R8G8B8A8_TYPELESS, DXGI_FORMAT_R8G8B8A8_UNORM },
+    { DXGI_FORMAT_R16G16_TYPELESS, DXGI_FORMAT_R16G16_UNORM },
+    { DXGI_FORMAT_R8G8_TYPELESS, DXGI_FORMAT_R8G8_UNORM },
+    { DXGI_FORMAT_R16_TYPELESS, DXGI_FORMAT_R16_UNORM },
+    { DXGI_FORMAT_R8_TYPELESS, DXGI_FORMAT_R8_UNORM },
+    { DXGI_FORMAT_BC1_TYPELESS, DXGI_FORMAT_BC1_UNORM },
+    { DXGI_FORMAT_BC2_TYPELESS, DXGI_FORMAT_BC2_UNORM },
+    { DXGI_FORMAT_BC3_TYPELESS, DXGI_FORMAT_BC3_UNORM },
+    { DXGI_FORMAT_BC4_TYPELESS, DXGI_FORMAT_BC4_UNORM },
+    { DXGI_FORMAT_BC5_TYPELESS, DXGI_FORMAT_BC5_UNORM },
+    { DXGI_FORMAT_B8G8R8A8_TYPELESS, DXGI_FORMAT_B8G8R8A8_UNORM },
+    { DXGI_FORMAT_B8G8R8X8_TYPELESS, DXGI_FORMAT_B8G8R8X8_UNORM },
+    { DXGI_FORMAT_BC7_TYPELESS, DXGI_FORMAT_BC7_UNORM },
+};
+
 constexpr struct
 {
     PixelKind kind;
@@ -161,7 +180,11 @@ TextureLayout ReadLayout( std::string_view& bytes )
     TextureLayout layout;
     if ( extended.format <= DXGI_FORMAT_B4G4R4A4_UNORM )
         layout.format = DXGI_FORMAT( extended.format );
-    Require( GetTexelBlock( layout.format ).bytes != 0, "its format is not supported" );
+    for ( const auto& [typeless, format] : cTypeless )
+        if ( typeless == extended.format )
+            layout.format = format;
+    const bool isDepth = GetDepthTypelessFormat( layout.format ) != DXGI_FORMAT_UNKNOWN;
+    Require( GetTexelBlock( layout.format ).bytes != 0 && !isDepth, "its format is not supported" );
     layout.width = header.width;
     layout.height = header.height;
     layout.levels = std::max( header.levels, 1u );

@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
+
+#include <vorl/ogre/FileCursor.h>
+#include <vorl/ogre/TextureLevels.h>
 
 #include <OgreString.h>
 
@@ -13,62 +17,41 @@ namespace Vorl
 namespace
 {
 
-/// Goes through a file, and throws where it ends too soon.
-class Cursor
-{
-public:
-    explicit Cursor( std::string_view file )
-        : m_file( file )
-    {
-    }
-
-    std::uint64_t GetPlace() const { return m_place; }
-
-    Cursor At( std::uint64_t place ) const { return Cursor( m_file ).Skip( place ); }
-
-    Cursor& Skip( std::uint64_t count, std::uint64_t size = 1 )
-    {
-        if ( size != 0 && count > ( m_file.size() - m_place ) / size )
-            throw std::runtime_error( "it is cut off" );
-        m_place += count * size;
-        return *this;
-    }
-
-    /// Answers how many bytes came before the mark.
-    std::uint64_t SkipPast( char mark )
-    {
-        const std::uint64_t count = std::min( m_file.find( mark, m_place ), m_file.size() ) - m_place;
-        Skip( count + 1 );
-        return count;
-    }
-
-    /// A number of so many bytes, the lowest first.
-    std::uint64_t Little( unsigned size )
-    {
-        std::uint64_t number = 0;
-        for ( unsigned byte = 0; byte < size; ++byte )
-            number |= Byte() << 8 * byte;
-        return number;
-    }
-
-    std::uint64_t Big( unsigned size )
-    {
-        std::uint64_t number = 0;
-        for ( unsigned byte = 0; byte < size; ++byte )
-            number = number << 8 | Byte();
-        return number;
-    }
-
-    std::uint64_t Byte() { return std::uint8_t( m_file[Skip( 1 ).m_place - 1] ); }
-
-private:
-    std::string_view m_file;
-    std::uint64_t m_place = 0;
-};
+using Cursor = FileCursor;
 
 std::uint64_t ToBytes( std::uint64_t bits )
 {
     return ( bits + 7 ) / 8;
+}
+
+/// Before a codec takes memory for it.
+void RequireTextureSize( std::int64_t width, std::int64_t height )
+{
+    if ( std::min( width, height ) < 1 || std::max( width, height ) > TextureLayout::cMaxEdge )
+        throw std::runtime_error( "no texture can have its size" );
+}
+
+void WalkPng( Cursor file )
+{
+    const std::uint64_t width = file.Skip( 16 ).Big( 4 );
+    RequireTextureSize( width, file.Big( 4 ) );
+}
+
+void WalkGif( Cursor file )
+{
+    const std::uint64_t width = file.Skip( 6 ).Little( 2 );
+    RequireTextureSize( width, file.Little( 2 ) );
+}
+
+/// Lines up to an empty one, and then "-Y 70 +X 33".
+void WalkHdr( Cursor file )
+{
+    while ( !file.SkipPast( '\n' ).empty() )
+        ;
+    int width = 0;
+    int height = 0;
+    std::sscanf( std::string( file.SkipPast( '\n' ) ).c_str(), "%*s %d %*s %d", &height, &width );
+    RequireTextureSize( width, height );
 }
 
 void WalkBmp( Cursor file )
@@ -77,6 +60,7 @@ void WalkBmp( Cursor file )
     const bool isOld = file.Skip( 14 ).Little( 4 ) == 12; // by the size of its header
     const std::uint64_t width = file.Little( isOld ? 2 : 4 );
     const std::uint64_t rows = std::llabs( std::int32_t( file.Little( isOld ? 2 : 4 ) ) );
+    RequireTextureSize( width, rows );
     const std::uint64_t rowBytes = ToBytes( width * file.Skip( 2 ).Little( 2 ) );
     const std::uint64_t packing = isOld ? 0 : file.Little( 4 );
     if ( packing == 1 || packing == 2 ) // in runs, whose size follows
@@ -95,7 +79,9 @@ void WalkTga( Cursor file )
     const std::uint64_t colours = file.Skip( 2 ).Little( 2 );
     const std::uint64_t colourBytes = ToBytes( file.Byte() );
     const std::uint64_t width = file.Skip( 4 ).Little( 2 );
-    const std::uint64_t pixels = width * file.Little( 2 );
+    const std::uint64_t rows = file.Little( 2 );
+    RequireTextureSize( width, rows );
+    const std::uint64_t pixels = width * rows;
     const std::uint64_t pixelBytes = ToBytes( file.Byte() );
     file.Skip( 1 + commentBytes ).Skip( hasPalette ? colours : 0, colourBytes );
     if ( !isInRuns )
@@ -111,6 +97,8 @@ void WalkTga( Cursor file )
 
 void WalkJpeg( Cursor file )
 {
+    constexpr unsigned cFirstFrame = 0xC0; // with the size of the picture; three of the sixteen are others
+    constexpr unsigned cTables[] = { 0xC4, 0xC8, 0xCC };
     constexpr unsigned cFirstRestart = 0xD0;
     constexpr unsigned cEnd = 0xD9;
     for ( std::uint64_t marker = 0; marker != cEnd; )
@@ -119,27 +107,69 @@ void WalkJpeg( Cursor file )
         do
             marker = file.Byte();
         while ( marker == 0xFF );
-        if ( marker > 1 && ( marker < cFirstRestart || marker > cEnd ) ) // a length follows
-            file.Skip( std::max<std::uint64_t>( file.Big( 2 ), 2 ) - 2 );
+        if ( marker <= 1 || ( marker >= cFirstRestart && marker <= cEnd ) )
+            continue;
+        const std::uint64_t length = std::max<std::uint64_t>( file.Big( 2 ), 2 ) - 2;
+        if ( marker >= cFirstFrame && marker < cFirstRestart && std::ranges::count( cTables, marker ) == 0 )
+        {
+            Cursor frame = file;
+            const std::uint64_t rows = frame.Skip( 1 ).Big( 2 );
+            RequireTextureSize( frame.Big( 2 ), rows );
+        }
+        file.Skip( length );
     }
+}
+
+/// Answers how many bytes they give.
+std::uint64_t UnpackRuns( Cursor& file, std::uint64_t end )
+{
+    constexpr unsigned cNothing = 0x80; // as the first byte of a run; above it repeats one byte
+    std::uint64_t bytes = 0;
+    while ( file.GetPlace() < end )
+        if ( const std::uint64_t run = file.Byte(); run > cNothing )
+        {
+            bytes += 2 * cNothing + 1 - run;
+            file.Skip( 1 );
+        }
+        else if ( run < cNothing )
+        {
+            bytes += run + 1;
+            file.Skip( run + 1 );
+        }
+    return bytes;
 }
 
 void WalkPsd( Cursor file )
 {
     const unsigned widening = file.Skip( 4 ).Big( 2 ) == 2 ? 2 : 1; // the large kind has longer lengths
     const std::uint64_t channels = file.Skip( 6 ).Big( 2 );
-    const std::uint64_t rows = channels * file.Big( 4 );
+    const std::uint64_t height = file.Big( 4 );
     const std::uint64_t width = file.Big( 4 );
+    const std::uint64_t rows = channels * height;
+    RequireTextureSize( width, height );
     const std::uint64_t rowBytes = ToBytes( width * file.Big( 2 ) );
     file.Skip( 2 );
     for ( const unsigned lengthBytes : { 4u, 4u, 4 * widening } ) // palette, resources, layers
         file.Skip( file.Big( lengthBytes ) );
     if ( file.Big( 2 ) == 0 )
         return void( file.Skip( rows, rowBytes ) );
-    std::uint64_t packedBytes = 0;
+    Cursor lengths = file;
+    file.Skip( rows, 2 * widening );
     for ( std::uint64_t row = 0; row < rows; ++row )
-        packedBytes += file.Big( 2 * widening );
-    file.Skip( packedBytes );
+    {
+        const std::uint64_t end = file.GetPlace() + lengths.Big( 2 * widening );
+        if ( UnpackRuns( file, end ) != rowBytes || file.GetPlace() != end )
+            throw std::runtime_error( "its rows are not as long as it says" );
+    }
+}
+
+/// The first and the last column and row.
+void RequireWindow( Cursor file )
+{
+    std::int64_t corners[4];
+    for ( std::int64_t& corner : corners )
+        corner = std::int32_t( file.Little( 4 ) );
+    RequireTextureSize( corners[2] - corners[0] + 1, corners[3] - corners[1] + 1 );
 }
 
 void WalkExr( Cursor file )
@@ -150,11 +180,17 @@ void WalkExr( Cursor file )
     const bool hasParts = flags & cSeveralParts;
     // A header is names, types and values up to an empty name; several end with an empty one.
     for ( bool more = true; more; )
-        for ( more = false; file.SkipPast( 0 ) != 0; more = hasParts )
+    {
+        more = false;
+        for ( std::string_view name; !( name = file.SkipPast( 0 ) ).empty(); more = hasParts )
         {
             file.SkipPast( 0 );
-            file.Skip( file.Little( 4 ) );
+            const std::uint64_t size = file.Little( 4 );
+            if ( name == "dataWindow" )
+                RequireWindow( file );
+            file.Skip( size );
         }
+    }
     // The places of the chunks are listed up to the first of them. Each says where it belongs, and then its size.
     for ( std::uint64_t first = UINT64_MAX; file.GetPlace() < first; )
     {
@@ -171,9 +207,10 @@ void Refuse( Cursor )
     throw std::runtime_error( "its format is not supported" );
 }
 
-constexpr std::pair<std::string_view, void ( * )( Cursor )> cChecks[] = { { "bmp", WalkBmp },
-    { "tga", WalkTga }, { "targa", WalkTga }, { "jpg", WalkJpeg }, { "jpeg", WalkJpeg }, { "psd", WalkPsd },
-    { "exr", WalkExr }, { "ktx", Refuse }, { "pkm", Refuse }, { "astc", Refuse } };
+constexpr std::pair<std::string_view, void ( * )( Cursor )> cChecks[] = { { "png", WalkPng },
+    { "gif", WalkGif }, { "hdr", WalkHdr }, { "bmp", WalkBmp }, { "tga", WalkTga }, { "targa", WalkTga },
+    { "jpg", WalkJpeg }, { "jpeg", WalkJpeg }, { "psd", WalkPsd }, { "exr", WalkExr }, { "ktx", Refuse },
+    { "pkm", Refuse }, { "astc", Refuse } };
 
 } // namespace
 
@@ -183,6 +220,21 @@ void CheckPictureFile( std::string codec, std::string_view bytes )
     for ( const auto& [name, check] : cChecks )
         if ( name == codec )
             check( Cursor( bytes ) );
+}
+
+bool LacksAlphaBits( std::string codec, std::string_view bytes )
+{
+    constexpr unsigned cBits = 16;
+    constexpr unsigned cAlphaMaskEnd = 56; // in the header of a BMP file, which older ones end before
+    const Cursor file( bytes );
+    Ogre::StringUtil::toLowerCase( codec );
+    if ( codec == "tga" || codec == "targa" )
+        return file.At( 16 ).Byte() == cBits && file.At( 17 ).Byte() % 16 == 0;
+    if ( codec != "bmp" )
+        return false;
+    const std::uint64_t headerSize = file.At( 14 ).Little( 4 );
+    return file.At( headerSize == 12 ? 24 : 28 ).Little( 2 ) == cBits &&
+           ( headerSize < cAlphaMaskEnd || file.At( 66 ).Little( 4 ) == 0 );
 }
 
 } // namespace Vorl

@@ -56,6 +56,9 @@ TextureLevels DecodePicture( const std::string& name, std::string& bytes, bool w
 
     texture.bytes.resize( texture.GetBytes() );
     Ogre::PixelUtil::bulkPixelConversion( image.getPixelBox(), texture.GetPixelBox( 0, 0 ) );
+    if ( texture.format == DXGI_FORMAT_R8G8B8A8_UNORM && LacksAlphaBits( codec, bytes ) )
+        for ( std::size_t alpha = 3; alpha < texture.GetLevel( 0 ).GetBytes(); alpha += 4 )
+            texture.bytes[alpha] = 0xFF;
     for ( std::uint32_t level = 1; level < texture.levels; ++level )
         Ogre::Image::scale( texture.GetPixelBox( 0, level - 1 ), texture.GetPixelBox( 0, level ),
             Ogre::Image::FILTER_BILINEAR );
