@@ -22,6 +22,43 @@ std::optional<Hlsl::Shader> ReadCode( const D3D12_SHADER_BYTECODE& code, std::st
     return shader && shader->target.starts_with( kind ) ? shader : std::nullopt;
 }
 
+// These answer what is wrong with a program, if anything.
+
+std::string FindUnwritten( const Hlsl::Shader& shader, const std::vector<Hlsl::Parameter>& written )
+{
+    for ( const Hlsl::Parameter& input : shader.inputs )
+    {
+        const auto isIt = [&]( const Hlsl::Parameter& output ) {
+            return output.index == input.index &&
+                   strcasecmp( output.semantic.c_str(), input.semantic.c_str() ) == 0;
+        };
+        if ( !input.semantic.starts_with( "SV_" ) && std::ranges::none_of( written, isIt ) )
+            return "nothing writes " + input.semantic + std::to_string( input.index ) + ", which " +
+                   shader.functions.front().name + " of " + shader.sourceName + " reads";
+    }
+    return {};
+}
+
+std::string FindUncovered( const Hlsl::Shader& shader, Gpu::Stage stage, ID3D12RootSignature* signature )
+{
+    const Hlsl::Function& function = shader.functions.front();
+    for ( const Hlsl::Binding& binding : function.bindings )
+    {
+        const auto covers = [&]( const RootSignature::Parameter& parameter )
+        {
+            const Gpu::Argument& argument = parameter.argument;
+            return parameter.IsVisibleIn( stage ) && parameter.space == binding.space &&
+                   argument.kind == Gpu::GetRegister( binding.GetRegisterKind() ) &&
+                   argument.slot <= binding.slot &&
+                   binding.slot + binding.count <= argument.slot + argument.count;
+        };
+        if ( std::ranges::none_of( static_cast<RootSignature*>( signature )->parameters, covers ) )
+            return "no root parameter covers " + binding.name + ", which " + function.name + " of " +
+                   shader.sourceName + " reads";
+    }
+    return {};
+}
+
 Gpu::FixedState GetFixedState( const D3D12_GRAPHICS_PIPELINE_STATE_DESC& description )
 {
     Gpu::FixedState state;
@@ -147,28 +184,27 @@ HRESULT CreatePipeline(
             element.InputSlot, element.AlignedByteOffset } );
     }
 
-    const std::pair<const D3D12_SHADER_BYTECODE&, std::string> stages[] = {
-        { description.VS, "vs_" }, { description.PS, "ps_" }, { description.GS, "gs_" } };
-    for ( std::size_t stage = 0; stage < std::size( stages ); ++stage )
+    // Each stage reads what the one before it writes.
+    std::vector<Hlsl::Parameter> written;
+    for ( const Gpu::InputElement& element : pipeline.inputs )
+        written.push_back( { element.semantic, element.index } );
+    const std::tuple<Gpu::Stage, const D3D12_SHADER_BYTECODE&, std::string> stages[] = {
+        { Gpu::Stage::Vertex, description.VS, "vs_" }, { Gpu::Stage::Geometry, description.GS, "gs_" },
+        { Gpu::Stage::Pixel, description.PS, "ps_" } };
+    for ( const auto& [stage, code, kind] : stages )
     {
-        const auto& [code, kind] = stages[stage];
         if ( code.BytecodeLength == 0 )
             continue;
         const auto shader = ReadCode( code, kind );
         if ( !shader )
             return reject( "the code is not for " + kind );
-        pipeline.programs[stage] = { *shader, shader->functions.front(), GetBytes( code ) };
-        for ( const Hlsl::Parameter& input : shader->inputs )
-        {
-            const auto provides = [&]( const Gpu::InputElement& element )
-            {
-                return element.index == input.index &&
-                       strcasecmp( element.semantic.c_str(), input.semantic.c_str() ) == 0;
-            };
-            if ( Gpu::Stage( stage ) == Gpu::Stage::Vertex && input.systemValue == D3D_NAME_UNDEFINED &&
-                 std::ranges::none_of( pipeline.inputs, provides ) )
-                return reject( "the input layout lacks " + input.semantic );
-        }
+        std::string fault = FindUnwritten( *shader, written );
+        if ( fault.empty() )
+            fault = FindUncovered( *shader, stage, description.pRootSignature );
+        if ( !fault.empty() )
+            return reject( fault );
+        pipeline.programs[std::size_t( stage )] = { *shader, shader->functions.front(), GetBytes( code ) };
+        written = shader->outputs;
     }
     return Com::Create<PipelineState>(
         iid, object, parent, std::move( pipeline ), description.pRootSignature );
@@ -181,6 +217,9 @@ HRESULT CreatePipeline(
     if ( !shader || !description.pRootSignature )
         return Reject(
             parent.gpu, "CreateComputePipelineState: it has no compute shader or no root signature" );
+    if ( const std::string fault = FindUncovered( *shader, Gpu::Stage::Compute, description.pRootSignature );
+         !fault.empty() )
+        return Reject( parent.gpu, "CreateComputePipelineState: " + fault );
     Gpu::Pipeline pipeline;
     pipeline.programs[std::size_t( Gpu::Stage::Compute )] = {
         *shader, shader->functions.front(), GetBytes( description.CS ) };

@@ -12,7 +12,7 @@ Program::Program( const Hlsl::Shader& shader, const Hlsl::Function& function, st
 {
     for ( const Hlsl::Binding& binding : function.bindings )
     {
-        const auto kind = Register( std::string_view( "btus" ).find( binding.GetRegisterKind() ) );
+        const auto kind = GetRegister( binding.GetRegisterKind() );
         const bool typed = binding.type == D3D_SIT_TEXTURE || binding.type == D3D_SIT_UAV_RWTYPED;
         for ( unsigned element = 0; element < binding.count; ++element )
             needs.push_back( { binding.name, kind, binding.slot + element,

@@ -8,6 +8,11 @@ struct Function;
 struct Shader;
 } // namespace Hlsl
 
+namespace Gpu::Vulkan
+{
+class PipelineVariants;
+}
+
 namespace Gpu
 {
 
@@ -32,6 +37,12 @@ enum class Register : std::uint8_t
     Sampler
 };
 inline constexpr std::size_t cRegisterKinds = 4;
+
+constexpr Register GetRegister( char letter )
+{
+    return Register( std::string_view( "btus" ).find( letter ) );
+}
+
 inline constexpr unsigned cRegisterCount = 32;
 
 /// Registers that are filled by one address: that of a buffer, or of a table of descriptors.
@@ -165,6 +176,8 @@ struct Pipeline
     FixedState fixed;
     std::vector<DXGI_FORMAT> targetFormats;
     DXGI_FORMAT depthFormat = DXGI_FORMAT_UNKNOWN;
+
+    mutable std::shared_ptr<Vulkan::PipelineVariants> variants; ///< once something was drawn with it
 };
 
 /// How a shader record begins. Zeros stand for no program.

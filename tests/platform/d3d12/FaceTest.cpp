@@ -169,6 +169,47 @@ TEST_F( Direct3D12Face, ADispatchIsToldWithWhatItBindsAndMissesWhatItLacks )
         D3D12SerializeRootSignature( &layout, D3D_ROOT_SIGNATURE_VERSION_1, &blob, nullptr ), E_INVALIDARG );
 }
 
+TEST_F( Direct3D12Face, APipelineIsRefusedThatNoCardCouldDrawWith )
+{
+    CD3DX12_ROOT_PARAMETER parameter;
+    parameter.InitAsConstantBufferView( 0, 0, D3D12_SHADER_VISIBILITY_VERTEX );
+    const CD3DX12_ROOT_SIGNATURE_DESC layout( 1, &parameter );
+    ComPtr<ID3DBlob> blob;
+    D3D12SerializeRootSignature( &layout, D3D_ROOT_SIGNATURE_VERSION_1, &blob, nullptr );
+    ComPtr<ID3D12RootSignature> signature;
+    device->CreateRootSignature(
+        0, blob->GetBufferPointer(), blob->GetBufferSize(), IID_PPV_ARGS( &signature ) );
+    const D3D12_INPUT_ELEMENT_DESC place{ "Position", 0, DXGI_FORMAT_R32G32B32_FLOAT };
+
+    const std::tuple<std::string, std::string, const char*> cases[] = {
+        { "float4 main( float3 p : POSITION, out float2 uv : TEXCOORD1 ) : SV_Position { uv = 0; return c; }",
+            "float4 main( float4 at : SV_Position, float2 uv : texcoord1 ) : SV_Target { return uv.xxyy; }",
+            "" },
+        { "float4 main( float3 p : POSITION1 ) : SV_Position { return 0; }",
+            "float4 main() : SV_Target { return 0; }", "nothing writes POSITION1, which main of vs reads" },
+        { "float4 main( float3 p : POSITION ) : SV_Position { return 0; }",
+            "float4 main( float2 uv : TEXCOORD ) : SV_Target { return 0; }",
+            "nothing writes TEXCOORD0, which main of ps reads" },
+        { "float4 main( float3 p : POSITION ) : SV_Position { return 0; }",
+            "float4 main() : SV_Target { return c; }",
+            "no root parameter covers $Globals, which main of ps reads" } };
+    for ( const auto& [vertex, pixel, fault] : cases )
+    {
+        const std::string vs = Hlsl::Compile( { "float4 c;" + vertex, "vs", "main", "vs_5_0" } ).code;
+        const std::string ps = Hlsl::Compile( { "float4 c;" + pixel, "ps", "main", "ps_5_0" } ).code;
+        const D3D12_GRAPHICS_PIPELINE_STATE_DESC description{ .pRootSignature = signature.Get(),
+            .VS = { vs.data(), vs.size() },
+            .PS = { ps.data(), ps.size() },
+            .InputLayout = { &place, 1 } };
+        ComPtr<ID3D12PipelineState> pipeline;
+        const HRESULT result = device->CreateGraphicsPipelineState( &description, IID_PPV_ARGS( &pipeline ) );
+        EXPECT_EQ( result, *fault ? E_INVALIDARG : S_OK );
+        const std::vector<std::string> complaints = machine.TakeComplaints();
+        EXPECT_EQ( complaints.empty() ? "" : complaints[0],
+            *fault ? "CreateGraphicsPipelineState: " + std::string( fault ) : "" );
+    }
+}
+
 TEST_F( Direct3D12Face, AnAllocatorThatIsResetTooEarlyIsInTheInfoQueue )
 {
     machine.SetPace( Gpu::Pace::Held );
