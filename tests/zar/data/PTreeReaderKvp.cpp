@@ -33,10 +33,11 @@ TEST( PTreeReaderKvp, ReadsEntriesBlocksCommentsAndSections )
         { "path a/b/c\n/ 1\n", "path=a/b/c /=1" },
         { "k \"\xC3\xA9\xFF\"\n", "k=\xC3\xA9\xFF" },
         { "k \" \"\n", "k= " },
-        // quotes around keys count only at the start and behind braces
-        { "\"a b\" 1\n\"c\" 2\n", "a b=1 \"c\"=2" },
+        // quotes around keys count at the start of a line and behind braces
+        { "\"a b\" 1\n\"c\" 2\n\t\"d e\"\n", "a b=1 c=2 d e" },
         { "a\n{\n\"x y\" 1\n}\n\"z {\" 2\n", "a{x y=1} z {=2" },
         { "a \"1\" \"b\"\n", "a=1 \"b\"" },
+        { "\xEF\xBB\xBF\"a b\" 1\n", "a b=1" },
         // a last line without a line break
         { "a 1\nb 2", "a=1 b=2" },
         { "a 1\nb", "a=1 b" },

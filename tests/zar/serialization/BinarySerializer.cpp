@@ -1,8 +1,11 @@
 #include <vorl/serialization/BinarySerializer.h>
 
+#include <set>
+
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
+#include <vorl/serialization/StoredForm.h>
 
 #include "Hero.h"
 
@@ -95,4 +98,28 @@ TEST_F( BinarySerializerTest, DamagedData )
             BinarySerializer( changed, Mode::Reading ).SerializeValue( read );
             m_reports.TakeAssertions();
         }
+}
+
+TEST( StoredForm, IsThatOfAllFieldsByNameAndType )
+{
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+
+    struct Probe
+    {
+        float values[4];
+    };
+
+    std::set<std::uint32_t> forms;
+    const auto add = [&]( const char* name, const Type* type )
+    {
+        Type probe( GetTypeRegistry(), cFactsOf<Probe>, std::source_location::current() );
+        probe.AddField( name, type, 0 );
+        forms.insert( HashStoredForm( probe ) );
+    };
+    add( "points", GetTypeRegistry().GetType<int>() );
+    add( "points", GetTypeRegistry().GetType<float>() );
+    add( "armor", GetTypeRegistry().GetType<int>() );
+    EXPECT_EQ( forms.size(), 3u );
+    add( "armor", GetTypeRegistry().GetType<int>() );
+    EXPECT_EQ( forms.size(), 3u );
 }

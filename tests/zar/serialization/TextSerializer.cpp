@@ -10,6 +10,8 @@
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/io/MemoryStream.h>
 
+#include <vorl/report/ReadingScope.h>
+
 #include <vorl/math/Aabb.h>
 #include <vorl/math/Aabb2.h>
 #include <vorl/math/Matrix4.h>
@@ -154,6 +156,29 @@ TEST_F( TextSerializerTest, FieldsStandInAnyOrder )
     Colours colours;
     EXPECT_TRUE( Read( "value;{;palette;{;int 4;};}", colours ) );
     EXPECT_EQ( colours.palette, Vector<int>{ 4 } ) << "an inline field may have an entry all the same";
+}
+
+TEST_F( TextSerializerTest, SlipsAreToldByPlaceAndWord )
+{
+    Map<Mood, int> moods;
+    Math::Aabb box;
+    Vector<StringHash> names;
+    Vector<TypeHash> types;
+    const ReadingScope scope( "file" );
+    EXPECT_TRUE( Read(
+        "value;{;Pair_Mood_int;{;key Angry;value 1;};Pair_Mood_int;{;key Angry;value 2,5;};}", moods ) );
+    EXPECT_EQ( moods, ( Map<Mood, int>{ { Mood::Angry, 2 } } ) );
+    EXPECT_TRUE( Read( "value;{;min;{;x 1;};mx;{;x 1;};}", box ) );
+    EXPECT_EQ( m_reports.TakeLines(),
+        ( Texts{ "`2,5` is read as 2", "value: of several entries `Angry` only the last one counts",
+            "value: `mx` means nothing to a `Aabb`" } ) );
+
+    EXPECT_TRUE( Read( "value;{;StringHash fire;StringHash;{;hash 7;};}", names ) );
+    EXPECT_EQ( names, ( Vector<StringHash>{ "fire", StringHash( 7 ) } ) );
+    EXPECT_TRUE( Read( "value;{;TypeHash Sword;TypeHash 7;}", types ) );
+    EXPECT_EQ( types, ( Vector<TypeHash>{ GetTypeHash<Sword>(), TypeHash( 7 ) } ) );
+    EXPECT_FALSE( Read( "value;{;TypeHash Sord;}", types ) );
+    EXPECT_EQ( m_reports.TakeAssertions(), Texts{ "value.TypeHash[0]: `Sord` is no TypeHash" } );
 }
 
 TEST_F( TextSerializerTest, HoldersOfAnyTypeMayBeEmpty )

@@ -17,10 +17,21 @@ static void NoteActionMap( const ActionMapperInfo& info )
         ResourceNameRecorder::Note( GetTypeHash<ActionMapResource>(), info.name );
 }
 
+/// A number; files may give the name of the class instead.
+static bool SerializeMapperClass( SerializationArchive& archive, std::uint32_t& hash, const char* name )
+{
+    TypeHash type = TypeHash( hash );
+    if ( !archive.IsLoading() )
+        archive.Serialize( name, hash );
+    else if ( archive.Serialize( name, type ) )
+        hash = std::uint32_t( type );
+    return true;
+}
+
 void ActionMapperInfo::Describe( TypeBuilder<ActionMapperInfo>& type )
 {
     type.Field( "name", &ActionMapperInfo::name );
-    type.Field( "mapper_type_hash", &ActionMapperInfo::mapperTypeHash );
+    type.Field( "mapper_type_hash", &ActionMapperInfo::mapperTypeHash ).Serializer<&SerializeMapperClass>();
     type.Field( "owner", &ActionMapperInfo::owner );
     type.Serializer<&SerializeFieldsAndThen<ActionMapperInfo, &NoteActionMap>>();
 }

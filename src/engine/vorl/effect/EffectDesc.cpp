@@ -9,14 +9,6 @@
 namespace Vorl
 {
 
-/// For a text that files may leave out without a line in the log.
-template<class Value, auto serialize>
-static bool SerializeIfGiven( SerializationArchive& archive, Value& value, const char* name )
-{
-    const bool isLeftOut = archive.IsLoading() && archive.IsText() && !archive.HasValue( name );
-    return isLeftOut || serialize( archive, value, name );
-}
-
 /// They are loaded with the blueprint that names them.
 static bool SerializeBlueprintNames(
     SerializationArchive& archive, Vector<UtfString>& blueprints, const char* name )
@@ -36,12 +28,9 @@ void EffectBase::Describe( TypeBuilder<EffectBase>& type )
 void Effect::Describe( TypeBuilder<Effect>& type )
 {
     type.Base<EffectBase>();
-    type.Field( "offset", &Effect::offset )
-        .Serializer<&SerializeIfGiven<Math::Vector3, SerializeVector3AsText>>();
-    type.Field( "scale", &Effect::scale )
-        .Serializer<&SerializeIfGiven<Math::Vector3, SerializeVector3AsText>>();
-    type.Field( "orientation", &Effect::orientation )
-        .Serializer<&SerializeIfGiven<Math::Quaternion, SerializeEulerOrientation>>();
+    type.Field( "offset", &Effect::offset ).Serializer<&SerializeVector3AsText>();
+    type.Field( "scale", &Effect::scale ).Serializer<&SerializeVector3AsText>();
+    type.Field( "orientation", &Effect::orientation ).Serializer<&SerializeEulerOrientation>();
     type.Field( "delay", &Effect::delay );
     type.Field( "random_delay", &Effect::random_delay );
     type.Field( "blueprint", &Effect::blueprint )

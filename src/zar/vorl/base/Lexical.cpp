@@ -3,10 +3,19 @@
 #include <charconv>
 
 #include <vorl/base/WideText.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
 {
+
+/// In a file that people write, what follows a number is a slip: "1,5", or "2.9" for a whole number.
+template<class Value>
+static void LogRest( UtfStringView text, std::size_t length, Value value )
+{
+    if ( text.find_first_not_of( " \t", length ) != text.npos && ReadingScope::GetInnermost() )
+        LogWithLocation( Message( "`", text, "` is read as ", value ) );
+}
 
 template<class Value>
 bool ReadValue( UtfStringView text, Value& value )
@@ -19,7 +28,12 @@ bool ReadValue( UtfStringView text, Value& value )
         value = number == 1;
     }
     else if constexpr ( std::is_arithmetic_v<Value> )
-        return std::from_chars( text.data(), text.data() + text.size(), value ).ec == std::errc();
+    {
+        const auto [end, error] = std::from_chars( text.data(), text.data() + text.size(), value );
+        if ( error != std::errc() )
+            return false;
+        LogRest( text, end - text.data(), value );
+    }
     else if constexpr ( std::is_same_v<Value, WideString> )
         value = Utf8ToWide( text );
     else
@@ -64,6 +78,7 @@ VORL_LEXICAL( float )
 VORL_LEXICAL( UtfString )
 VORL_LEXICAL( WideString )
 #undef VORL_LEXICAL
+template bool ReadValue( UtfStringView, double& );
 template UtfString WriteValue( const char& );
 
 void ReportFailedCast( std::source_location location )

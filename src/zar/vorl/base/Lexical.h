@@ -16,8 +16,9 @@
 namespace Vorl
 {
 
-/// Reads the value that a text begins with and ignores what follows it. False when it begins with none, or
-/// with one out of range; the value stays as it was then. Blanks and "+" begin no number. A bool is 0 or 1.
+/// Reads the value that a text begins with and ignores what follows it, which is logged where the thread reads
+/// a file (see ReadingScope). False when it begins with none, or with one out of range; the value stays as it was
+/// then. Blanks and "+" begin no number. A bool is 0 or 1.
 template<class Value>
 bool ReadValue( UtfStringView text, Value& value );
 

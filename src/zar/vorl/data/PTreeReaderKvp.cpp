@@ -15,6 +15,9 @@ namespace
 /// The one name that "#ifdef" knows.
 constexpr UtfStringView cDefinedName = "win";
 
+/// What some editors put in front of UTF-8.
+constexpr UtfStringView cByteOrderMark = "\xEF\xBB\xBF";
+
 /// Trees are copied and destroyed by recursion, so that no file may nest without end.
 constexpr std::size_t cMaxDepth = 1000;
 
@@ -37,6 +40,8 @@ public:
         , m_end( m_begin + text.size() )
         , m_readAllBlocks( readAllBlocks )
     {
+        if ( text.starts_with( cByteOrderMark ) )
+            m_cursor += cByteOrderMark.size();
     }
 
     /// False when the braces do not match.
@@ -48,7 +53,7 @@ public:
 private:
     enum class State
     {
-        ExpectKey,   ///< at the start and behind a brace: keys may be quoted
+        ExpectKey,   ///< at the start and behind a brace
         ExpectValue, ///< behind a key, on its line
         AfterEntry
     };
@@ -60,6 +65,15 @@ private:
     };
 
     bool IsAtComment() const { return *m_cursor == '/' && m_cursor + 1 != m_end && m_cursor[1] == '/'; }
+
+    /// Whether only blanks stand before the cursor on its line.
+    bool IsFirstOfLine() const
+    {
+        const char* before = m_cursor;
+        while ( before != m_begin && IsBlank( before[-1] ) )
+            --before;
+        return before == m_begin || IsLineBreak( before[-1] );
+    }
 
     bool IsFollowedBy( UtfStringView text ) const
     {
@@ -169,10 +183,10 @@ UtfStringView KvpParser::ReadQuoted( const char* errorText )
     return text;
 }
 
-/// Reads the key under the cursor.
+/// Reads the key under the cursor. Quotes hold it together at the start of a line and behind a brace.
 UtfStringView KvpParser::ReadKey()
 {
-    if ( *m_cursor == '"' && m_state == State::ExpectKey )
+    if ( *m_cursor == '"' && ( m_state == State::ExpectKey || IsFirstOfLine() ) )
         return ReadQuoted( "Error: line break inside quote. Missing closing qoute-mark? (line: " );
     const char* begin = m_cursor;
     while ( m_cursor != m_end && !IsBlank( *m_cursor ) && !IsLineBreak( *m_cursor ) && !IsAtComment() )

@@ -15,7 +15,6 @@ bool SerializeFieldsAndThen( SerializationArchive& archive, T& object )
 {
     static const Type& type = *GetTypeRegistry().GetType<T>();
     archive.SerializeFields( type, &object );
-    archive.LogUnknown( type );
     if ( archive.IsLoading() )
         std::invoke( afterLoading, object );
     return true;

@@ -5,7 +5,7 @@
 #include <vorl/base/IdString.h>
 #include <vorl/base/Lexical.h>
 #include <vorl/base/WideText.h>
-#include <vorl/reflection/Type.h>
+#include <vorl/reflection/TypeRegistry.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -111,6 +111,12 @@ const UtfString* EnumToName( const Type& type, const void* value )
 
 bool NameToEnum( void* value, const Type& type, UtfStringView name )
 {
+    if ( type.GetHash() == GetTypeHash<TypeHash>() )
+        if ( const Type* const named = GetTypeRegistry().FindTypeByName( name ) )
+        {
+            *static_cast<TypeHash*>( value ) = named->GetHash();
+            return true;
+        }
     const std::int64_t* const number = type.GetEnumInfo().FindValue( name );
     return number && VisitPod( type, value,
                          [&]<class T>( T& pod )
@@ -139,8 +145,6 @@ bool TextToPod( void* value, const Type& type, UtfStringView text )
             if ( isRead )
                 pod = unit;
         }
-        else if constexpr ( std::is_same_v<T, double> )
-            isRead = std::from_chars( text.data(), text.data() + text.size(), pod ).ec == std::errc();
         else if constexpr ( std::is_arithmetic_v<T> )
             isRead = ReadValue( text, pod );
         else if constexpr ( std::is_same_v<T, WideString> )

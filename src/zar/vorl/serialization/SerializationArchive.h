@@ -25,8 +25,8 @@ class SeekableStream;
 ///
 /// Every call answers whether a value was written or read. One that is not there is no fault: the object
 /// stays as it was. One that cannot be read stays as it was too, is reported once with its place, and ends the
-/// reading of the values around it; what was read before stays read. What a text says of an object beyond its
-/// fields is logged.
+/// reading of the values around it; what was read before stays read. What a text says of an object
+/// that nobody asks for is logged.
 class SerializationArchive
 {
 public:
@@ -87,9 +87,6 @@ public:
     /// The fields of an object and of its bases, as part of the value that is being written or read.
     void SerializeFields( const Type& type, void* object );
 
-    /// While reading a text: logs what the open value holds beyond the fields of the type, each text once.
-    virtual void LogUnknown( const Type& ) {}
-
     /// Bytes as one block.
     virtual bool SerializeBytes( const char* name, Vector<std::uint8_t>& bytes ) = 0;
 
@@ -109,6 +106,10 @@ public:
 
     /// While reading a text: whether the open value holds one of that name that has not been read.
     virtual bool HasValue( const char* name ) = 0;
+
+    /// While reading a text: what stands beside the name of the open value, as in "colour red"; empty where
+    /// nothing does.
+    virtual UtfStringView TakeText() { return {}; }
 
     /// Passes over the next value that BeginValue or a described object has written, whatever its type is.
     virtual void SkipValue() = 0;
@@ -147,6 +148,9 @@ protected:
 
     /// While reading: fails unless an element of the type follows, as far as the form tells.
     virtual void ExpectElement( const Type& type ) = 0;
+
+    /// While reading a text: logs what nobody has read of the open value, which is of that type. Each text once.
+    virtual void LogUnknown( const Type& ) {}
 
     /// The names of the open values, as a person finds them.
     virtual UtfString GetPlace() const = 0;

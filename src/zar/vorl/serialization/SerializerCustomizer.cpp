@@ -6,7 +6,9 @@
 #include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/reflection/TypeInstance.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
+#include <vorl/serialization/PodText.h>
 #include <vorl/serialization/SerializationArchive.h>
 
 namespace Vorl
@@ -28,6 +30,19 @@ bool IsPlain( const Type& type )
 bool HasOwnEntry( const Type& type )
 {
     return type.IsSelfAware() || IsPlain( type ) || type.GetFlags() & TF_SELF_NAMED;
+}
+
+/// The text of an element's key, or else of the element, for a report; empty where it has none.
+UtfString DescribeKey( const Type& type, void* element )
+{
+    const Field* const key = type.FindField( "key" );
+    const TypeInstance named = key ? key->GetInstance( element ) : TypeInstance{ &type, element };
+    UtfString text;
+    if ( const UtfString* const name = EnumToName( *named.type, named.value ) )
+        text = *name;
+    else if ( IsPlain( *named.type ) )
+        PodToText( text, *named.type, named.value );
+    return text;
 }
 
 } // namespace
@@ -69,8 +84,8 @@ void SerializerCustomizer::SerializeContent( const Type& type, const char* name,
 {
     const bool hasSerializer = type.GetCustomSerializer() && !( type.GetFlags() & TF_SELF_NAMED );
     if ( hasSerializer && type.GetCustomSerializer()( m_archive, object, name, type ) )
-        return;
-    if ( !type.GetAccessor() )
+        m_archive.LogUnknown( type );
+    else if ( !type.GetAccessor() )
     {
         SerializeFields( type, object );
         m_archive.LogUnknown( type );
@@ -206,7 +221,9 @@ void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void*
     }
     else if ( holding.kind == PT_VALUE )
         m_archive.ExpectElement( *valueType );
+    const int size = accessor.GetSize( container );
     void* const element = accessor.AddElement( container, valueType );
+    const bool hasKey = holding.kind == PT_VALUE && accessor.GetSize( container ) == size;
     try
     {
         if ( holding.kind == PT_VALUE )
@@ -219,7 +236,11 @@ void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void*
         accessor.InsertElement( container, element, valueType );
         throw;
     }
+    const UtfString key = hasKey && m_archive.IsText() ? DescribeKey( *valueType, element ) : UtfString();
     accessor.InsertElement( container, element, valueType );
+    if ( hasKey && accessor.GetSize( container ) == size && IsLoggingEnabled() )
+        LogWithLocation( Message( m_archive.GetPlace().c_str(), ": of several entries `", key.View(),
+            "` only the last one counts" ) );
 }
 
 } // namespace Vorl

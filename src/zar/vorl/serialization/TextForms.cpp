@@ -55,6 +55,16 @@ Vector3 ToDegrees( const Math::Quaternion& rotation )
 
 } // namespace
 
+std::optional<int> FindValue( const ValueNames& names, UtfStringView text, const char* key )
+{
+    for ( const ValueNames::Row& row : names.rows )
+        if ( row.name == text )
+            return row.value;
+    if ( !text.empty() && text != names.otherName )
+        LogWithLocation( Message( "`", text, "` means nothing as `", key, "`" ) );
+    return names.otherValue;
+}
+
 bool SerializeVector3AsText( SerializationArchive& archive, Vector3& value, const char* name )
 {
     return SerializeText(

@@ -15,15 +15,16 @@
 namespace Vorl
 {
 
-/// The common frame: `write()` gives the text to store, `read( text )` takes the one that was stored. A text
-/// that is missing is read as an empty one.
+/// The common frame: `write()` gives the text to store, `read( text )` takes the one that was stored. One that a
+/// file leaves out is read as an empty one.
 template<class Write, class Read>
 bool SerializeText( SerializationArchive& archive, const char* name, Write write, Read read )
 {
     UtfString text;
     if ( !archive.IsLoading() )
         text = write();
-    archive.SerializeString( name, text );
+    if ( !archive.IsLoading() || !archive.IsText() || archive.HasValue( name ) )
+        archive.SerializeString( name, text );
     if ( archive.IsLoading() )
         read( text );
     return true;
@@ -57,6 +58,9 @@ struct ValueNames
     const char* key = nullptr;     ///< what the text is stored under, where that is not the field's name
 };
 
+/// The value of a name. A text that is none of them is logged, unless it is the one for all others.
+std::optional<int> FindValue( const ValueNames& names, UtfStringView text, const char* key );
+
 /// Stores a number by its name.
 template<const ValueNames& names>
 struct ByName
@@ -71,18 +75,13 @@ struct ByName
                     return row.name;
             return names.otherName;
         };
+        const char* const key = names.key ? names.key : name;
         const auto read = [&]( UtfStringView text )
         {
-            for ( const ValueNames::Row& row : names.rows )
-                if ( row.name == text )
-                {
-                    value = Value( row.value );
-                    return;
-                }
-            if ( names.otherValue )
-                value = Value( *names.otherValue );
+            if ( const std::optional<int> found = FindValue( names, text, key ) )
+                value = Value( *found );
         };
-        return SerializeText( archive, names.key ? names.key : name, write, read );
+        return SerializeText( archive, key, write, read );
     }
 };
 

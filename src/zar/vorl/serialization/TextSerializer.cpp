@@ -124,6 +124,15 @@ const TextSerializer::Child* TextSerializer::Peek() const
     return &*node.next;
 }
 
+UtfStringView TextSerializer::TakeText()
+{
+    Node& node = m_nodes.back();
+    if ( !IsLoading() || !node.child )
+        return {};
+    node.isTextTaken = true;
+    return node.child->second.GetValue();
+}
+
 void TextSerializer::SkipValue()
 {
     Node& node = m_nodes.back();
@@ -281,7 +290,8 @@ void TextSerializer::LogUnknown( const Type& type )
             LogWithLocation(
                 Message( GetPlace().c_str(), ": `", text, "` means nothing to a `", type.GetName(), "`" ) );
     };
-    log( node.child->second.GetValue() );
+    if ( !node.isTextTaken )
+        log( node.child->second.GetValue() );
     for ( std::size_t i = node.firstPassed; i < m_passed.size(); ++i )
         if ( m_passed[i] )
             log( m_passed[i]->first );

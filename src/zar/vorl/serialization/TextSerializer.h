@@ -33,6 +33,7 @@ public:
 
     const char* NextChildName() override;
     bool HasValue( const char* name ) override;
+    UtfStringView TakeText() override;
     void SkipValue() override;
     std::uint32_t SerializeElementCount( std::uint32_t count ) override;
     bool SerializeBytes( const char* name, Vector<std::uint8_t>& bytes ) override;
@@ -60,6 +61,7 @@ private:
         Child* named = nullptr;         ///< what NextChildName has answered, until it is read
         std::size_t firstPassed = 0;    ///< its part of m_passed
         bool isInline = false;          ///< it is the node below, opened again
+        bool isTextTaken = false;       ///< what stands beside its name
         bool holdsElements = false;     ///< told apart by their positions, not by their names
     };
 

@@ -46,6 +46,16 @@ bool SerializeFrustum( Archive& archive, Math::Frustum& frustum )
     return true;
 }
 
+/// Files may give the text itself, as in "group fire".
+bool SerializeStringHash( Archive& archive, StringHash& hash )
+{
+    if ( const UtfStringView text = archive.TakeText(); !text.empty() )
+        hash = text;
+    else
+        archive.Serialize( "hash", hash.m_hash );
+    return true;
+}
+
 /// Column by column. One that is missing is read as zeros.
 bool SerializeMatrix( Archive& archive, Math::Matrix4& matrix )
 {
@@ -193,6 +203,7 @@ void AttachAll( TypeRegistry& registry )
     Attach<std::bitset<8>, &SerializeBits>( registry, TF_SELF_NAMED );
     Attach<IdString, &SerializeIdString>( registry, TF_SELF_NAMED );
     Attach<Vector<std::uint8_t>, &SerializeBytes>( registry, TF_SELF_NAMED );
+    Attach<StringHash, &SerializeStringHash>( registry );
     Attach<Math::Frustum, &SerializeFrustum>( registry );
     Attach<Math::Matrix4, &SerializeMatrix>( registry );
     Attach<Math::Aabb, &SerializeBox>( registry );

@@ -1,0 +1,66 @@
+#include <vorl/serialization/StoredForm.h>
+
+#include <algorithm>
+
+#include <vorl/base/SmallVector.h>
+#include <vorl/base/StringFormat.h>
+#include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/serialization/SerializationArchive.h>
+
+namespace Vorl
+{
+
+namespace
+{
+
+class FormHash
+{
+public:
+    std::uint32_t Get() const { return m_hash; }
+
+    void Add( const Type& type )
+    {
+        Mix( std::uint32_t( type.GetHash() ) );
+        if ( std::ranges::find( m_seen, &type ) != m_seen.end() )
+            return;
+        m_seen.push_back( &type );
+        if ( const ContainerAccessor* const accessor = type.GetAccessor() )
+        {
+            Mix( accessor->GetValuePtrType() );
+            for ( const Type* const valueType : accessor->GetValueTypes() )
+                Add( *valueType );
+        }
+        for ( const Type* level = &type; level; level = level->GetBaseType() )
+            for ( const auto& [key, field] : level->GetFields() )
+                if ( field.IsStored() )
+                {
+                    Mix( StringHash( field.GetName() ).GetHash() );
+                    Mix( field.GetPointerKind() );
+                    Add( *field.GetType() );
+                }
+    }
+
+private:
+    void Mix( std::uint32_t value ) { m_hash = ( m_hash ^ value ) * 16777619u; }
+
+    std::uint32_t m_hash = StringHash::cEmptyText;
+    SmallVector<const Type*, 32> m_seen;
+};
+
+} // namespace
+
+std::uint32_t HashStoredForm( const Type& type )
+{
+    FormHash hash;
+    hash.Add( type );
+    return hash.Get();
+}
+
+void RequireStoredForm( const SerializationArchive& archive, const Type& type, std::uint32_t form )
+{
+    if ( form != HashStoredForm( type ) )
+        archive.Fail(
+            StringFormat( "the fields of `%s` have changed since this was saved", type.GetName() ) );
+}
+
+} // namespace Vorl
