@@ -8,6 +8,7 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -187,7 +188,32 @@ TEST_F( DiskArchiveTest, RescanNoticesOtherContentOfTheSameSizeAndTime )
     Write( "same", "b" );
     std::filesystem::last_write_time( folder / "same", time );
     std::filesystem::create_directory( folder / "data/more" );
+    std::filesystem::remove( folder / "data/more" );
     EXPECT_EQ( WaitFor( "*game\\a.txt" ), ( Names{ "*game\\a.txt" } ) );
+}
+
+TEST_F( DiskArchiveTest, KeepsItsListingWhileDescriptorsAreShort )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+    std::vector<int> taken;
+    rlimit limit;
+    getrlimit( RLIMIT_NOFILE, &limit );
+    const rlimit low{ 64, limit.rlim_max };
+    setrlimit( RLIMIT_NOFILE, &low );
+    std::filesystem::create_directory( folder / "data/new" );
+    while ( taken.empty() || taken.back() != -1 )
+        taken.push_back( dup( 0 ) );
+    std::filesystem::remove( folder / "data/new" ); // the whole folder has to be looked through
+    std::this_thread::sleep_for( std::chrono::milliseconds( 200 ) );
+    EXPECT_TRUE( vfs.GetDirectoryStructure()->Find( "game/a.txt" ) );
+    for ( const int descriptor : taken )
+        close( descriptor );
+    setrlimit( RLIMIT_NOFILE, &limit );
+    Write( "data/c.txt", "c" );
+    EXPECT_EQ( WaitFor( "+game\\c.txt" ), ( Names{ "+game\\c.txt" } ) );
+    std::filesystem::create_directory( folder / "data/newer" );
+    Write( "data/newer/d.txt", "d" );
+    EXPECT_EQ( WaitFor( "+game\\newer\\d.txt" ), ( Names{ "+game\\newer\\d.txt" } ) );
 }
 
 TEST_F( DiskArchiveTest, BackslashInANameTakesNoOtherFilesPlace )

@@ -24,6 +24,23 @@ TEST( VfsDirView, FindsFilesWhateverMovesWhenOthersGo )
     EXPECT_EQ( files.GetSize(), 0 );
 }
 
+TEST( VfsDirView, TellsPathsOfOneHashApart )
+{
+    // Known to collide.
+    const char* const first = "costarring";
+    const char* const second = "liquid";
+    ASSERT_EQ( StringHash( first ), StringHash( second ) );
+    ReportRecorder reports;
+    VfsDirView files;
+    EXPECT_TRUE( files.Insert( first, { 1, 1 } ) );
+    EXPECT_EQ( files.Find( second ), nullptr );
+    EXPECT_FALSE( files.Erase( second ) );
+    EXPECT_FALSE( files.UpdateRecord( second, { 2, 2 } ) );
+    EXPECT_FALSE( files.Insert( second, { 2, 2 } ) );
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
+    EXPECT_EQ( files.Find( first )->size, 1u );
+}
+
 TEST( VfsExtensionListener, HearsOnlyOfItsExtensions )
 {
     struct Listener : VfsExtensionListener

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <memory>
 #include <mutex>
 
 #include <fcntl.h>
@@ -144,7 +145,9 @@ void DiskArchive::Mounted( const VfsMount& mount )
         Assert( Message( "ERROR: unable to mount: ", m_folder.View(), ": ", std::strerror( errno ) ) );
         return;
     }
-    VfsDirView files = Scan();
+    VfsDirView files;
+    if ( !Scan( files ) )
+        return;
     const std::lock_guard lock( m_mutex );
     m_files = std::move( files );
 }
@@ -173,32 +176,55 @@ bool DiskArchive::CanBeListed( UtfStringView path ) const
     return false;
 }
 
-VfsDirView DiskArchive::Scan()
+bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& files ) const
 {
-    VfsDirView files;
-    FolderWatcher watcher;
-    bool isWatched = true;
-    UtfString folder = m_folder;
+    const auto isShort = []( int error ) { return error == EMFILE || error == ENFILE || error == ENOMEM; };
+    // Of two files with one name the last counts, so that the order must be the same everywhere.
+    const auto compare = []( const FTSENT** left, const FTSENT** right )
+    { return std::strcmp( ( *left )->fts_name, ( *right )->fts_name ); };
     char* folders[] = { folder.data(), nullptr };
-    FTS* walk = fts_open( folders, FTS_PHYSICAL | FTS_COMFOLLOW | FTS_NOCHDIR, nullptr );
-    while ( const FTSENT* entry = walk ? fts_read( walk ) : nullptr )
+    const int follow = folder == m_folder ? FTS_COMFOLLOW : 0;
+    const std::unique_ptr<FTS, int ( * )( FTS* )> walk(
+        fts_open( folders, FTS_PHYSICAL | FTS_NOCHDIR | follow, compare ), &fts_close );
+    if ( !walk )
+        return false;
+    bool isWatched = true;
+    while ( const FTSENT* entry = fts_read( walk.get() ) )
     {
         const UtfStringView path( entry->fts_path, entry->fts_pathlen );
+        const int kind = entry->fts_info;
+        if ( ( kind == FTS_DNR || kind == FTS_ERR || kind == FTS_NS ) && isShort( entry->fts_errno ) )
+            return false;
         // A folder comes before its files, so that none of their changes is missed.
-        if ( entry->fts_info == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
+        if ( kind == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
         {
             isWatched = false;
             LogWithLocation( Message(
                 "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) ) );
         }
-        if ( entry->fts_info == FTS_F && CanBeListed( path ) &&
-             !files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) ) )
-            Assert( Message( "ERROR: another file has the same hash: ", path ) );
+        if ( kind == FTS_SL || kind == FTS_SLNONE )
+            LogWithLocation( Message( "Warning: a symbolic link is left out: ", path ) );
+        if ( kind == FTS_F && CanBeListed( path ) )
+            files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) );
+        errno = 0;
     }
-    if ( walk )
-        fts_close( walk );
-    m_watcher = std::move( watcher );
-    return files;
+    return !isShort( errno );
+}
+
+bool DiskArchive::Scan( VfsDirView& files )
+{
+    FolderWatcher watcher;
+    const bool losesWatcher = m_watcher.HasFolders() && !watcher.IsAlive();
+    if ( !losesWatcher && Walk( m_folder, watcher, files ) )
+    {
+        m_watcher = std::move( watcher );
+        m_needsScan = false;
+        return true;
+    }
+    if ( !std::exchange( m_needsScan, true ) )
+        LogWithLocation( Message( "Warning: ", m_folder.View(),
+            " cannot be looked through now, for lack of descriptors or memory" ) );
+    return false;
 }
 
 bool DiskArchive::Contains( UtfStringView path )
@@ -249,6 +275,11 @@ void DiskArchive::FindChanges( const VfsDirView& files, Changes& changes ) const
     for ( const UtfString& name : m_files.GetNames() )
         if ( !files.Find( name ) )
             changes.removed.push_back( name );
+    FindNewFiles( files, changes );
+}
+
+void DiskArchive::FindNewFiles( const VfsDirView& files, Changes& changes ) const
+{
     for ( std::size_t i = 0; i < files.GetSize(); ++i )
         if ( const VfsFileMetaData* listed = m_files.Find( files.GetNames()[i] );
              !listed || *listed != files.GetRecords()[i] )
@@ -262,18 +293,24 @@ void DiskArchive::Update()
     if ( m_isMounted && IsFolderReplaced() )
     {
         OpenFolder();
-        found.foldersChanged = true;
+        found.isLost = true;
     }
-    if ( found.files.empty() && !found.foldersChanged )
+    found.isLost |= m_needsScan;
+    if ( found.files.empty() && found.newFolders.empty() && !found.isLost )
         return;
 
     Changes changes;
     FindChanges( found.files, changes );
-    if ( found.foldersChanged )
+    VfsDirView come;
+    for ( const UtfString& folder : found.newFolders )
+        found.isLost = found.isLost || !Walk( folder, m_watcher, come );
+    if ( VfsDirView files; !found.isLost )
+        FindNewFiles( come, changes );
+    else if ( Scan( files ) )
     {
-        // A scan finds all that again, except the writes that have left a stamp as it was.
+        // It finds all that again, except the writes that have left a stamp as it was.
         changes = { .touched = std::move( changes.touched ) };
-        FindChanges( Scan(), changes );
+        FindChanges( files, changes );
     }
     {
         const std::lock_guard lock( m_mutex );

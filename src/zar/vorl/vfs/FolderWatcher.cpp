@@ -44,9 +44,11 @@ FolderWatcher::Changes FolderWatcher::Take()
         {
             const auto& event = *reinterpret_cast<const inotify_event*>( at );
             at += sizeof( event ) + event.len;
-            constexpr std::uint32_t cFolderEvents = IN_ISDIR | IN_DELETE_SELF | IN_MOVE_SELF | IN_Q_OVERFLOW;
-            if ( event.mask & cFolderEvents )
-                changes.foldersChanged = true;
+            const bool isFolder = event.mask & IN_ISDIR;
+            if ( isFolder && event.mask & ( IN_CREATE | IN_MOVED_TO ) )
+                changes.newFolders.push_back( m_folders[event.wd] + "/" + event.name );
+            else if ( isFolder || event.mask & ( IN_DELETE_SELF | IN_MOVE_SELF | IN_Q_OVERFLOW ) )
+                changes.isLost = true;
             else if ( event.len != 0 && !( event.mask & IN_CREATE ) )
                 changes.files.push_back( m_folders[event.wd] + "/" + event.name );
         }

@@ -25,13 +25,19 @@ public:
         return *this;
     }
 
+    /// False when the system did not have what it takes.
+    bool IsAlive() const { return m_handle != -1; }
+
+    bool HasFolders() const { return !m_folders.empty(); }
+
     /// False, with the reason in errno, when the system does not tell of changes there.
     bool Add( UtfStringView folder );
 
     struct Changes
     {
-        Vector<UtfString> files;     ///< written, moved or removed; a file may be named several times
-        bool foldersChanged = false; ///< the folders have to be looked through
+        Vector<UtfString> files;      ///< written, moved or removed; a file may be named several times
+        Vector<UtfString> newFolders; ///< which are not watched yet
+        bool isLost = false; ///< folders have gone, or too much has happened: all have to be looked through
     };
 
     /// What has happened since the last call; does not wait.

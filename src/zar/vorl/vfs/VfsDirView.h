@@ -9,7 +9,8 @@ namespace Vorl
 {
 
 /// A listing of files: their paths with "\" between the parts, and a record of each. Files are found by the
-/// hash of their path, which may be given with either separator; two paths with one hash are one entry.
+/// hash of their path, which may be given with either separator. Of two paths with one hash only the first is
+/// listed.
 class VfsDirView
 {
 public:
@@ -19,7 +20,7 @@ public:
     /// The path as it is listed, or null.
     const UtfString* FindName( UtfStringView path ) const;
 
-    /// False, and nothing has changed, when there is an entry already.
+    /// False, and nothing has changed, when there is an entry already. That of another path is reported.
     bool Insert( UtfStringView path, const VfsFileMetaData& record );
 
     /// False when there is no such entry. The last one takes its place.
@@ -36,9 +37,13 @@ public:
     const Vector<VfsFileMetaData>& GetRecords() const { return m_records; }
 
 private:
+    using Index = UnorderedMap<StringHash, std::uint64_t>;
+
+    Index::const_iterator FindEntry( UtfStringView path ) const;
+
     Vector<UtfString> m_names;
     Vector<VfsFileMetaData> m_records;
-    UnorderedMap<StringHash, std::uint64_t> m_index; ///< positions by the hashes of the paths
+    Index m_index; ///< positions by the hashes of the paths
 };
 
 } // namespace Vorl

@@ -156,8 +156,8 @@ void VfsMountStructure::FilesAdded( VfsNames names, VfsRecords records )
                 const VfsFileMetaData* listed = m_listing.Find( name );
                 if ( !listed )
                 {
-                    m_listing.Insert( name, record );
-                    added.Add( name, record );
+                    if ( m_listing.Insert( name, record ) )
+                        added.Add( name, record );
                 }
                 else if ( listed->stamp != record.stamp )
                 {
@@ -199,11 +199,8 @@ void VfsMountStructure::FilesRemoved( VfsNames names )
                     m_listing.UpdateRecord( name, *served );
                     modified.Add( name, *served );
                 }
-                else
-                {
-                    m_listing.Erase( name );
+                else if ( m_listing.Erase( name ) )
                     removed.push_back( name );
-                }
             }
             if ( !removed.empty() )
                 for ( VfsListener* listener : m_listeners )
