@@ -56,7 +56,30 @@ const CrashCase cCrashes[] = {
             RecurseForEver( &number );
         },
         "Signal: Segmentation fault" },
-    { "InATask", [] { RunTaskAsync( PRIORITY_HIGH, [] { std::raise( SIGFPE ); } ).get(); }, "Thread: Task " },
+    { "StackOverflowInATask",
+        []
+        {
+            RunTaskAsync( PRIORITY_HIGH,
+                []
+                {
+                    volatile int number = 0;
+                    RecurseForEver( &number );
+                } )
+                .get();
+        },
+        "Thread: Task " },
+    { "InATask",
+        []
+        {
+            RunTaskAsync( PRIORITY_HIGH,
+                []
+                {
+                    std::raise( SIGFPE );
+                    asm( "" ); // the function stays on the stack
+                } )
+                .get();
+        },
+        "Thread: Task " },
 };
 
 class CrashHandlerTest : public testing::TestWithParam<CrashCase>

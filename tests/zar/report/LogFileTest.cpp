@@ -60,6 +60,18 @@ protected:
 
 } // namespace
 
+TEST_F( LogFileTest, StaysInTheTemporaryFolderWhereTheUsersCannotBeWritten )
+{
+    LogWithoutLocation( "before the application" );
+    fs::create_directories( m_folder / "home/.config" );
+    std::ofstream( m_folder / "home/.config/user-dirs.dirs" ) << "XDG_DOCUMENTS_DIR=\"/proc/self\"\n";
+    SetUserFolderName( "task" ); // not even root can make files there
+    MoveLogToUserFolder();
+    LogWithoutLocation( "after it", true );
+    EXPECT_TRUE(
+        ReadLines( m_folder / "temporary/test_zar_report/vorl_logs.txt" ).back().ends_with( "after it" ) );
+}
+
 TEST_F( LogFileTest, GoesOnInTheFolderOfTheApplication )
 {
     LogWithoutLocation( "before the application", true );

@@ -1,6 +1,7 @@
 #include <vorl/application/ApplicationAbstract.h>
 
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 
 #include <vorl/base/LogicTimer.h>
@@ -63,8 +64,20 @@ ApplicationAbstract* ApplicationAbstract::Instance()
     return g_application;
 }
 
+/// Whoever reads the output may end before the program does. A handler that somebody has set stays.
+static void OutliveReaders()
+{
+    struct sigaction present
+    {
+    };
+
+    if ( sigaction( SIGPIPE, nullptr, &present ) == 0 && present.sa_handler == SIG_DFL )
+        std::signal( SIGPIPE, SIG_IGN );
+}
+
 bool ApplicationAbstract::Initialize( Vector<UtfString> arguments )
 {
+    OutliveReaders();
     m_arguments = std::move( arguments );
     SetUserFolderName( m_desc.m_name );
     MoveLogToUserFolder();

@@ -144,7 +144,7 @@ void OnTerminate()
 CrashHandler::CrashHandler( UtfStringView applicationTitle, const WindowWin32& window )
     : m_applicationTitle( applicationTitle )
     , m_window( window )
-    , m_basePath( GetUserFolderPath() )
+    , m_basePath( GetReportFolderPath() )
 {
     VORL_ASSERT( !gs_crashHandler );
     AppendPath( m_basePath, "crash_info" );

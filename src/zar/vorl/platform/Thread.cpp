@@ -6,6 +6,8 @@
 
 #include <boost/thread/thread_only.hpp>
 #include <pthread.h>
+#include <signal.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 
 #if defined( __x86_64__ )
@@ -40,6 +42,41 @@ unsigned CountHardwareThreads()
     return std::max( count, 1u );
 }
 
+/// Lets signals be handled on the thread that it belongs to when that has used up its own stack.
+class SignalStack
+{
+public:
+    SignalStack()
+    {
+        stack_t present{};
+        if ( sigaltstack( nullptr, &present ) != 0 || !( present.ss_flags & SS_DISABLE ) )
+            return;
+        void* const memory =
+            mmap( nullptr, cSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_STACK, -1, 0 );
+        if ( memory == MAP_FAILED )
+            return;
+        m_stack = { memory, 0, cSize };
+        sigaltstack( &m_stack, nullptr );
+    }
+
+    ~SignalStack()
+    {
+        if ( !m_stack.ss_sp )
+            return;
+        const stack_t none{ nullptr, SS_DISABLE, 0 };
+        sigaltstack( &none, nullptr );
+        munmap( m_stack.ss_sp, cSize );
+    }
+
+    SignalStack( const SignalStack& ) = delete;
+    SignalStack& operator=( const SignalStack& ) = delete;
+
+private:
+    static constexpr std::size_t cSize = 64 * 1024;
+
+    stack_t m_stack{};
+};
+
 } // namespace
 
 unsigned GetHardwareThreadCount()
@@ -53,6 +90,7 @@ void SetCurrentThreadName( const char* name )
     char kept[16] = "";
     std::strncpy( kept, name, sizeof( kept ) - 1 );
     pthread_setname_np( pthread_self(), kept );
+    [[maybe_unused]] static thread_local const SignalStack s_signalStack;
 }
 
 void SetThreadPriorityLevel( std::thread::native_handle_type thread, ThreadPriority priority )

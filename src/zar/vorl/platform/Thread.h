@@ -9,7 +9,8 @@ namespace Vorl
 /// apart from family 0x15, whose two threads in a core hardly share anything.
 unsigned GetHardwareThreadCount();
 
-/// Names the calling thread for debuggers and profilers; the system keeps the first 15 bytes.
+/// Names the calling thread for debuggers and profilers; the system keeps the first 15 bytes. Each thread calls it
+/// first: it also sees to it that there can be a crash report when the thread has used up its stack.
 void SetCurrentThreadName( const char* name );
 
 enum class ThreadPriority

@@ -79,6 +79,26 @@ UtfString GetExecutableName()
     return size > 0 ? GetFileNameWithoutExtension( ToNativePath( { path, std::size_t( size ) } ) ) : "vorl";
 }
 
+/// Below the temporary folder.
+UtfString GetSpareFolder()
+{
+    UtfString path = GetTemporaryFolder();
+    AppendPath( path, GetExecutableName() );
+    CreateDirectories( path );
+    return path;
+}
+
+bool CanHoldFiles( const UtfString& folder )
+{
+    UtfString name = ToSystemPath( folder ) + "/.probe-XXXXXX";
+    const int file = mkstemp( name.data() );
+    if ( file == -1 )
+        return false;
+    close( file );
+    unlink( name.c_str() );
+    return true;
+}
+
 } // namespace
 
 UtfString GetUserFolderPath()
@@ -98,10 +118,13 @@ UtfString GetUserFolderPath()
                 return folder->path = path;
         }
     }
-    UtfString path = GetTemporaryFolder();
-    AppendPath( path, GetExecutableName() );
-    CreateDirectories( path );
-    return path;
+    return GetSpareFolder();
+}
+
+UtfString GetReportFolderPath()
+{
+    const UtfString folder = GetUserFolderPath();
+    return CanHoldFiles( folder ) ? folder : GetSpareFolder();
 }
 
 void SetUserFolderName( UtfStringView applicationName )

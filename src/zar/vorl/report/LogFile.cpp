@@ -113,7 +113,7 @@ void WriteToLogFile( std::string_view text, bool flush )
     try
     {
         // Asking for the folder takes other locks, so it is done before ours is held.
-        const UtfString folder = g_log ? UtfString() : GetUserFolderPath();
+        const UtfString folder = g_log ? UtfString() : GetReportFolderPath();
         const std::lock_guard lock( g_mutex );
         if ( !g_log )
             g_log = CreateLogFile( folder );
@@ -133,7 +133,7 @@ void WriteToLogFile( std::string_view text, bool flush )
 
 void MoveLogToUserFolder()
 {
-    const UtfString folder = GetUserFolderPath();
+    const UtfString folder = GetReportFolderPath();
     const WritingScope writing;
     const std::lock_guard lock( g_mutex );
     LogFile* const old = g_log;
