@@ -38,6 +38,8 @@ vorl_package( theora PKGCONFIG theoradec LIBRARIES ogg )
 vorl_package( theoraenc PKGCONFIG theoraenc LIBRARIES theoradec ogg ) # tests make their own videos
 vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make their own sound files
 vorl_package( directx PKGCONFIG DirectX-Headers )
+vorl_package( vulkan PKGCONFIG vulkan )
+vorl_package( sdl2 PKGCONFIG sdl2 )
 # Its own CMake package fails without the command-line tools, so the archives are named.
 vorl_package( glslang
     LIBRARIES SPIRV SPIRV-Tools-opt SPIRV-Tools glslang MachineIndependent OSDependent HLSL OGLCompiler GenericCodeGen

@@ -1,6 +1,9 @@
 #include <platform/gpu/Access.h>
 
+#include <algorithm>
 #include <sstream>
+
+#include <platform/gpu/vulkan/Memory.h>
 
 namespace Gpu
 {
@@ -106,8 +109,18 @@ Resource* Access::Use( Resource* resource, std::uint32_t state, std::string_view
 std::byte* Access::UseBytes(
     Address address, std::uint64_t size, std::uint32_t state, std::string_view purpose )
 {
-    return Use( FindAt( address, size, purpose ), state, purpose ) ? reinterpret_cast<std::byte*>( address )
-                                                                   : nullptr;
+    const Resource* buffer = Use( FindAt( address, size, purpose ), state, purpose );
+    if ( !buffer )
+        return nullptr;
+    const Vulkan::Used& used = buffer->contents.memory->used;
+    Vulkan::GetStream().Wait( state & cWriting ? std::max( used.lastRead, used.lastWrite ) : used.lastWrite );
+    return reinterpret_cast<std::byte*>( address );
+}
+
+const std::byte* Access::ReadBytes( const Resource& buffer, Address address )
+{
+    Vulkan::GetStream().Wait( buffer.contents.memory->used.lastWrite );
+    return reinterpret_cast<const std::byte*>( address );
 }
 
 void Access::Transition( ResourceId id, std::uint32_t before, std::uint32_t after )

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
+
 #include <platform/gpu/Device.h>
+#include <platform/gpu/vulkan/Stream.h>
 
 namespace Gpu
 {
@@ -22,12 +25,20 @@ public:
 
     /// Checks that the resource, if any, can be used in that state, and answers it.
     Resource* Use( Resource* resource, std::uint32_t state, std::string_view purpose );
-    /// The bytes at an address, for use in that state; null when there are none.
+    /// The bytes at an address, for use in that state; null when there are none. It waits for what Vulkan does with
+    /// them.
     std::byte* UseBytes( Address address, std::uint64_t size, std::uint32_t state, std::string_view purpose );
+    /// Those of a buffer, for reading.
+    static const std::byte* ReadBytes( const Resource& buffer, Address address );
 
     void Transition( ResourceId id, std::uint32_t before, std::uint32_t after );
 
     void Complain( std::string_view purpose, const std::string& text );
+
+    /// For what needs the results of the submission: the function is called once it is done.
+    void CallWhenDone( std::function<void()> function ) { m_calls.push_back( std::move( function ) ); }
+
+    std::vector<std::function<void()>> TakeCalls() { return std::move( m_calls ); }
 
     bool IsStrict() const { return m_device.rules == Device::CallerKeepsOrder; }
 
@@ -36,8 +47,10 @@ public:
 private:
     Device& m_device;
     const std::lock_guard<std::mutex> m_lock;
+    const std::lock_guard<std::recursive_mutex> m_streamLock{ Vulkan::GetStream().mutex };
     const bool m_onCopyQueue;
     std::vector<Resource*> m_changed;
+    std::vector<std::function<void()>> m_calls;
 };
 
 } // namespace Gpu

@@ -37,7 +37,8 @@ void Device::Forget( const Resource& resource )
 {
     const std::lock_guard lock( m_mutex );
     m_resources.erase( resource.id );
-    m_buffers.erase( resource.GetAddress() );
+    if ( resource.IsBuffer() )
+        m_buffers.erase( resource.GetAddress() );
     if ( resource.resident )
         GetUsage( resource ) -= resource.GetSize();
 }

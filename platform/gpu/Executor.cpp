@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <platform/gpu/Machine.h>
 #include <platform/gpu/Rays.h>
 #include <platform/gpu/Transfers.h>
 
@@ -59,14 +60,15 @@ public:
             m_access.Complain( "draw", "no topology is set" );
         Work* work = Record( Work::Draw );
         for ( const Stage stage : { Stage::Vertex, Stage::Geometry, Stage::Pixel } )
-            Get( stage ).Use(
-                m_pipeline->GetProgram( stage ), stage, m_access, work ? &work->bindings : nullptr );
+            Use( stage, work );
         UseVertices( draw, UseIndices( draw, work ), work );
         UseTargets( work );
         const Resource* rates = m_shadingRateUsed && m_shadingRateImage
                                     ? m_access.Use( m_access.Find( m_shadingRateImage, "shading rates" ),
                                           ShadingRateSource, "shading rates" )
                                     : nullptr;
+        if ( m_topology != 0 && MayDraw() )
+            Tell( "draw", Vulkan::GetPainter().Draw( GetSupplies(), draw ) );
         if ( !work )
             return;
         work->draw = draw;
@@ -82,9 +84,9 @@ public:
         if ( !m_pipeline || m_pipeline->GetProgram( Stage::Compute ).name.empty() )
             return m_access.Complain( "dispatch", "no compute pipeline is set" );
         Work* work = Record( Work::Dispatch, dispatch.groups );
-        Get( Stage::Compute )
-            .Use( m_pipeline->GetProgram( Stage::Compute ), Stage::Compute, m_access,
-                work ? &work->bindings : nullptr );
+        Use( Stage::Compute, work );
+        if ( MayDraw() )
+            Tell( "dispatch", Vulkan::GetPainter().Dispatch( GetSupplies(), dispatch ) );
     }
 
     void operator()( const DispatchRays& rays )
@@ -98,6 +100,31 @@ public:
 private:
     Registers& Get( Stage stage ) { return m_registers[std::size_t( stage )]; }
 
+    void Use( Stage stage, Work* work )
+    {
+        Get( stage ).Use( m_pipeline->GetProgram( stage ), stage, m_access,
+            &m_supplies.registers[std::size_t( stage )], work ? &work->bindings : nullptr );
+    }
+
+    /// Vulkan starts with the first draw.
+    static bool MayDraw() { return GetMachine().draws && Vulkan::StartContext(); }
+
+    const Supplies& GetSupplies()
+    {
+        m_supplies.pipeline = m_pipeline.get();
+        m_supplies.topology = m_topology;
+        m_supplies.viewport = m_viewport;
+        m_supplies.scissor = m_scissor;
+        m_supplies.stencilReference = m_stencilReference;
+        return m_supplies;
+    }
+
+    void Tell( std::string_view purpose, const std::string& error )
+    {
+        if ( !error.empty() )
+            m_access.Complain( purpose, error );
+    }
+
     Work* Record( Work::Kind kind, const std::array<unsigned, 3>& size = {} )
     {
         return m_work ? &m_work->emplace_back( Work{ .kind = kind,
@@ -110,6 +137,7 @@ private:
     /// Answers how many vertices the draw reaches. Indices are read only for a recorder.
     std::uint64_t UseIndices( const Draw& draw, Work* work )
     {
+        m_supplies.indices = {};
         if ( !draw.indexed )
             return draw.count;
         if ( m_indices.address &&
@@ -118,9 +146,12 @@ private:
             m_access.Complain( "indices", "the draw reaches beyond them" );
             return 0;
         }
-        const std::byte* bytes = m_access.UseBytes( m_indices.address, m_indices.size, Indices, "indices" );
-        if ( !bytes || !work || draw.count == 0 )
+        const Resource* buffer = m_access.Use(
+            m_access.FindAt( m_indices.address, m_indices.size, "indices" ), Indices, "indices" );
+        m_supplies.indices = { m_indices, buffer };
+        if ( !buffer || !work || draw.count == 0 )
             return 0;
+        const std::byte* bytes = Access::ReadBytes( *buffer, m_indices.address );
         work->indices.resize( draw.count );
         for ( unsigned index = 0; index < draw.count; ++index )
             std::memcpy(
@@ -133,6 +164,7 @@ private:
         unsigned slots = 0;
         for ( const InputElement& input : m_pipeline->inputs )
             slots |= 1u << input.slot;
+        m_supplies.vertices = {};
         for ( unsigned slot = 0; slots >> slot != 0; ++slot )
         {
             const Elements& vertices = m_vertexBuffers.at( slot );
@@ -141,10 +173,11 @@ private:
                     ? m_access.Use( m_access.FindAt( vertices.address, vertices.size, "vertices" ),
                           VerticesAndConstants, "vertices" )
                     : nullptr;
+            m_supplies.vertices[slot] = { vertices, buffer };
             if ( !buffer || !work )
                 continue;
             // What lies beyond the view reads as zeros on a card, and is left out here.
-            const auto* bytes = reinterpret_cast<const std::byte*>( vertices.address );
+            const std::byte* bytes = Access::ReadBytes( *buffer, vertices.address );
             const std::uint64_t first =
                 std::min( ( draw.indexed ? unsigned( draw.baseVertex ) : draw.first ) * vertices.stride,
                     vertices.size );
@@ -157,14 +190,17 @@ private:
         }
     }
 
-    std::optional<Bound> UseTarget( const Descriptor& view, unsigned slot, DXGI_FORMAT expected, State state )
+    std::optional<Bound> UseTarget(
+        const Descriptor& view, unsigned slot, DXGI_FORMAT expected, State state, Supplies::Target& supply )
     {
+        supply = {};
         if ( view.kind != Descriptor::OfTexture )
             return std::nullopt;
         const Resource* texture = m_access.Use( m_access.Find( view.texture, "target" ), state, "target" );
         if ( texture && m_access.IsStrict() && expected != DXGI_FORMAT_UNKNOWN && view.format != expected )
             m_access.Complain(
                 "target", "the pipeline was made for another format than that of '" + texture->name + '\'' );
+        supply = { view, texture };
         return texture && m_work ? std::optional( Bound{ .stage = Stage::Pixel,
                                        .slot = slot,
                                        .resource = texture->name,
@@ -177,10 +213,11 @@ private:
         const std::vector<DXGI_FORMAT>& formats = m_pipeline->targetFormats;
         for ( unsigned slot = 0; slot < cMaxTargets; ++slot )
             if ( auto target = UseTarget( m_targets[slot], slot,
-                     slot < formats.size() ? formats[slot] : DXGI_FORMAT_UNKNOWN, RenderTarget ) )
+                     slot < formats.size() ? formats[slot] : DXGI_FORMAT_UNKNOWN, RenderTarget,
+                     m_supplies.targets[slot] ) )
                 work->targets.push_back( std::move( *target ) );
         if ( auto target = UseTarget( m_depthTarget, 0, m_pipeline->depthFormat,
-                 m_depthTarget.readOnly ? DepthRead : DepthWrite ) )
+                 m_depthTarget.readOnly ? DepthRead : DepthWrite, m_supplies.depthTarget ) )
             work->depthTarget = std::move( target );
         if ( m_access.IsStrict() && m_depthTarget.kind == Descriptor::OfTexture &&
              m_pipeline->depthFormat == DXGI_FORMAT_UNKNOWN )
@@ -205,6 +242,8 @@ private:
     ResourceId m_shadingRateImage = 0;
     bool m_shadingRateUsed = false;
     std::vector<std::string_view> m_events;
+
+    Supplies m_supplies; ///< of the draw at hand
 };
 
 } // namespace

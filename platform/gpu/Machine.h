@@ -1,14 +1,16 @@
 #pragma once
 
 #include <condition_variable>
+#include <cstdlib>
 #include <deque>
 #include <map>
 #include <mutex>
 
 #include <platform/gpu/Card.h>
 
-/// A GPU in software, behind DXGI and both versions of Direct3D. It copies, clears, presents and counts fences
-/// like a real one, and checks what it is told. No shader runs: draws are only told to a Recorder (Work.h).
+/// The graphics cards behind DXGI and both versions of Direct3D. Vulkan carries out what they are told, on the
+/// machine's own card or on its processor. They check it too, tell it to a Recorder (Work.h), and can be made to
+/// look and to fail as a test wants.
 namespace Gpu
 {
 
@@ -56,6 +58,8 @@ public:
     std::deque<Card> cards = std::deque<Card>( 1 );
     bool tearing = true;
     bool debugLayerInstalled = true;
+    /// Benchmarks of the engine itself leave draws and dispatches out.
+    std::atomic<bool> draws = std::getenv( "VORL_DRAWS" ) != nullptr;
 
     // The rest is for the software GPU itself and its faces.
 

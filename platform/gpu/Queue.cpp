@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <pthread.h>
+
 #include <platform/gpu/Executor.h>
 #include <platform/gpu/Machine.h>
 
@@ -102,52 +104,76 @@ bool Queue::MayGoOn() const
            ( machine.m_pace == Pace::OnDemand && std::ranges::any_of( m_items, isAwaited ) );
 }
 
-void Queue::RunSubmission( std::unique_lock<std::mutex>& lock )
+void Queue::TakeOn( Lock& lock )
 {
     Machine& machine = GetMachine();
+    Running& running = m_running.emplace_back();
+    const auto end =
+        m_items.front().fence ? m_items.begin() + 1 : std::ranges::find( m_items, true, &Item::last ) + 1;
+    running.items.assign( m_items.begin(), end );
+    m_items.erase( m_items.begin(), end );
+    if ( running.items.front().fence )
+        return;
     if ( m_kind == Drawing && machine.m_allowed > 0 )
         --machine.m_allowed;
-    const auto end = std::ranges::find( m_items, true, &Item::last ) + 1;
-    const std::vector<Item> submission( m_items.begin(), end );
-    m_items.erase( m_items.begin(), end );
     const bool recording = machine.recordedWork != nullptr;
-    m_running = true;
     lock.unlock();
 
-    std::vector<Gpu::Work> work;
     if ( !m_device->card.lost )
     {
         Access access( *m_device, m_kind == Copying );
-        for ( const Item& item : submission )
-            RunCommands( *item.list, access, recording ? &work : nullptr );
+        Vulkan::Stream& stream = Vulkan::GetStream();
+        const std::uint64_t before = stream.CountCommands();
+        for ( const Item& item : running.items )
+            RunCommands( *item.list, access, recording ? &running.work : nullptr );
+        if ( stream.CountCommands() != before )
+        {
+            running.batch = stream.GetNewest();
+            stream.SubmitIfIdle();
+        }
+        running.calls = access.TakeCalls();
     }
-    for ( const Item& item : submission )
-        --item.list->submissions;
-
     lock.lock();
-    m_running = false;
-    m_done += submission.size();
+}
+
+void Queue::Complete( Lock& lock )
+{
+    Machine& machine = GetMachine();
+    Running& running = m_running.front();
+    lock.unlock();
+    Vulkan::GetStream().Wait( running.batch );
+    for ( const auto& call : running.calls )
+        call();
+    for ( const Item& item : running.items )
+        if ( item.list )
+            --item.list->submissions;
+    lock.lock();
+    for ( const Item& item : running.items )
+        if ( item.fence )
+            item.fence->Write( item.value );
+    m_done += running.items.size();
     if ( machine.recordedWork )
-        std::ranges::move( work, std::back_inserter( *machine.recordedWork ) );
+        std::ranges::move( running.work, std::back_inserter( *machine.recordedWork ) );
+    m_running.pop_front();
     machine.changed.notify_all();
 }
 
 void Queue::Work()
 {
-    std::unique_lock lock( GetMachine().mutex );
+    // While Vulkan works on one submission, the next ones are translated.
+    constexpr std::size_t cMostRunning = 64;
+    pthread_setname_np( pthread_self(), "cards" );
+    Lock lock( GetMachine().mutex );
     for ( ;; )
     {
-        GetMachine().changed.wait( lock, [this] { return m_ending || MayGoOn(); } );
-        if ( m_items.empty() )
-            return;
-        if ( const Item& item = m_items.front(); item.fence )
-        {
-            item.fence->Write( item.value );
-            m_items.erase( m_items.begin() );
-            ++m_done;
-        }
+        GetMachine().changed.wait( lock, [this] { return m_ending || !m_running.empty() || MayGoOn(); } );
+        if ( !m_running.empty() && ( !MayGoOn() || m_running.size() == cMostRunning ||
+                                       Vulkan::GetStream().IsDone( m_running.front().batch ) ) )
+            Complete( lock );
+        else if ( !m_items.empty() )
+            TakeOn( lock );
         else
-            RunSubmission( lock );
+            return;
     }
 }
 

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <deque>
+#include <functional>
+
 #include <platform/gpu/Commands.h>
 #include <platform/gpu/Device.h>
+#include <platform/gpu/Work.h>
 #include <platform/win32/Event.h>
 
 namespace Gpu
@@ -37,7 +41,7 @@ private:
     std::vector<std::pair<std::uint64_t, Win32::HANDLE>> m_events;
 };
 
-/// Runs what it is given in order, on a thread of its own and at the machine's pace.
+/// Hands on to Vulkan what it is given, in order, on a thread of its own and at the machine's pace.
 class Queue
 {
 public:
@@ -69,12 +73,25 @@ private:
         std::uint64_t value = 0;
     };
 
+    /// A submission that Vulkan works on, or a signal behind one.
+    struct Running
+    {
+        std::vector<Item> items;
+        std::uint64_t batch = 0; ///< the last that has to do with it; 0: none
+        std::vector<std::function<void()>> calls;
+        std::vector<Gpu::Work> work;
+    };
+
+    using Lock = std::unique_lock<std::mutex>;
+
     // Under the machine's mutex.
     bool MayGoOn() const;
 
-    bool IsBusy() const { return m_running || MayGoOn(); }
+    bool IsBusy() const { return !m_running.empty() || MayGoOn(); }
 
-    void RunSubmission( std::unique_lock<std::mutex>& lock );
+    void TakeOn( Lock& lock );
+    /// Waits for the first that is running.
+    void Complete( Lock& lock );
 
     void Work();
 
@@ -85,7 +102,7 @@ private:
     std::uint64_t m_given = 0;
     std::uint64_t m_due = 0; ///< for Machine::Finish
     std::uint64_t m_done = 0;
-    bool m_running = false;
+    std::deque<Running> m_running;
     bool m_ending = false;
     std::thread m_thread;
 };

@@ -99,7 +99,7 @@ void RunRays( const Commands::DispatchRays& rays, PipelineId id, const Pipeline&
             for ( const Argument& argument : program->recordArguments )
                 registers.Bind(
                     argument, Load<Address>( std::exchange( next, next + sizeof( Address ) ) ), access );
-            registers.Use( *program, Stage::Compute, access, record ? &record->bindings : nullptr );
+            registers.Use( *program, Stage::Compute, access, nullptr, record ? &record->bindings : nullptr );
             if ( record )
                 record->program = program->name;
         }

@@ -19,18 +19,16 @@ State GetNeededState( const Program::Need& need, Stage stage )
     return need.kind == Register::Constants ? VerticesAndConstants : UnorderedAccess;
 }
 
-/// The bytes of a resource that a test gets to see.
-std::span<const std::byte> GetKeptBytes(
+/// The bytes of a resource that a test gets to see, as they are now.
+std::vector<std::byte> GetKeptBytes(
     const Resource& resource, const Descriptor& descriptor, const Program::Need& need )
 {
-    if ( resource.IsBuffer() )
-    {
-        const std::uint64_t offset = descriptor.address - resource.GetAddress();
-        return { resource.GetBytes() + offset, need.constantBytes
-                                                   ? need.constantBytes
-                                                   : std::min( resource.GetSize() - offset, cMaxKeptBytes ) };
-    }
-    return { resource.GetBytes(), GetBlock( resource.description.format ).bytes };
+    if ( !resource.IsBuffer() )
+        return Vulkan::ReadFirstBlock( resource );
+    const std::uint64_t offset = descriptor.address - resource.GetAddress();
+    const std::byte* bytes = Access::ReadBytes( resource, descriptor.address );
+    return { bytes, bytes + ( need.constantBytes ? need.constantBytes
+                                                 : std::min( resource.GetSize() - offset, cMaxKeptBytes ) ) };
 }
 
 } // namespace
@@ -57,12 +55,16 @@ void Registers::Bind( const Argument& argument, Address address, Access& access 
             found ? reinterpret_cast<const Descriptor*>( address )[index] : Descriptor(), access );
 }
 
-void Registers::Use( const Program& program, Stage stage, Access& access, std::vector<Bound>* bindings ) const
+void Registers::Use( const Program& program, Stage stage, Access& access, std::vector<Fed>* fed,
+    std::vector<Bound>* bindings ) const
 {
+    static constexpr Descriptor cMissing;
+    if ( fed )
+        fed->clear();
     for ( const Program::Need& need : program.needs )
     {
-        const Descriptor descriptor =
-            need.slot < cRegisterCount ? m_descriptors[std::size_t( need.kind )][need.slot] : Descriptor();
+        const Descriptor& descriptor =
+            need.slot < cRegisterCount ? m_descriptors[std::size_t( need.kind )][need.slot] : cMissing;
         Resource* resource = nullptr;
         if ( descriptor.kind == Descriptor::OfTexture )
             resource = access.Find( descriptor.texture, need.variable );
@@ -79,13 +81,12 @@ void Registers::Use( const Program& program, Stage stage, Access& access, std::v
         else
             access.Use( resource, GetNeededState( need, stage ), need.variable );
 
+        if ( fed )
+            fed->push_back( { &need, &descriptor, resource } );
         if ( bindings )
-        {
-            const auto bytes =
-                resource ? GetKeptBytes( *resource, descriptor, need ) : std::span<const std::byte>();
-            bindings->push_back( { need.variable, stage, need.slot, resource ? resource->name : "",
-                descriptor, { bytes.begin(), bytes.end() } } );
-        }
+            bindings->push_back(
+                { need.variable, stage, need.slot, resource ? resource->name : "", descriptor,
+                    resource ? GetKeptBytes( *resource, descriptor, need ) : std::vector<std::byte>() } );
     }
 }
 

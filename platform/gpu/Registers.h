@@ -2,6 +2,7 @@
 
 #include <platform/gpu/Access.h>
 #include <platform/gpu/Work.h>
+#include <platform/gpu/vulkan/Painter.h>
 
 namespace Gpu
 {
@@ -14,8 +15,9 @@ public:
     /// Follows the address to its buffer or its descriptors.
     void Bind( const Argument& argument, Address address, Access& access );
 
-    /// Checks all that a program uses, and lists it when there is a list.
-    void Use( const Program& program, Stage stage, Access& access, std::vector<Bound>* bindings ) const;
+    /// Checks all that a program uses, and lists it for Vulkan and for tests where there are such lists.
+    void Use( const Program& program, Stage stage, Access& access, std::vector<Fed>* fed,
+        std::vector<Bound>* bindings ) const;
 
 private:
     std::array<std::array<Descriptor, cRegisterCount>, cRegisterKinds> m_descriptors;

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
+
+#include <platform/gpu/vulkan/Memory.h>
 
 namespace Gpu
 {
@@ -63,14 +64,16 @@ Resource::Resource( ResourceId id, const ResourceDesc& description, std::uint32_
     , description( description )
     , subresources( LayOut( description ) )
     , state( state )
-    , m_memory(
-          std::calloc( GetSize() + cAlignment, 1 ), std::free ) // pages cost nothing until they are used
+    , contents{ std::make_shared<Vulkan::Memory>( GetSize() ) }
+    , m_address( reinterpret_cast<Address>( contents.memory->GetBytes() ) )
 {
 }
 
-Address Resource::GetAddress() const
+std::byte* Resource::GetBytes() const
 {
-    return AlignUp( reinterpret_cast<Address>( m_memory.get() ), cAlignment );
+    if ( contents.image )
+        Vulkan::FetchBytes( *this );
+    return contents.memory->GetBytes();
 }
 
 } // namespace Gpu

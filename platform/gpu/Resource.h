@@ -6,6 +6,7 @@
 #include <vector>
 
 #include <platform/gpu/Format.h>
+#include <platform/gpu/vulkan/Contents.h>
 
 namespace Gpu
 {
@@ -91,7 +92,7 @@ constexpr std::uint64_t AlignUp( std::uint64_t value, std::uint64_t alignment )
     return ( value + alignment - 1 ) / alignment * alignment;
 }
 
-/// A buffer or a texture with its bytes, which begin as zeros. Device makes it.
+/// A buffer or a texture, which begins as zeros. Device makes it.
 class Resource
 {
 public:
@@ -99,10 +100,12 @@ public:
 
     bool IsBuffer() const { return description.shape == Shape::Buffer; }
 
-    /// Null when there was no memory.
-    std::byte* GetBytes() const { return reinterpret_cast<std::byte*>( GetAddress() ); }
+    /// Null when there was no memory. They are fetched from the card where they have to be, so ask for those of a
+    /// texture only when the card is done with it, and again after each draw.
+    std::byte* GetBytes() const;
 
-    Address GetAddress() const;
+    /// Only buffers have one.
+    Address GetAddress() const { return m_address; }
 
     std::uint64_t GetSize() const { return subresources.back().offset + subresources.back().GetSize(); }
 
@@ -116,8 +119,10 @@ public:
     bool promoted = false; ///< it left the common state by being used
     bool resident = true;
 
+    mutable Vulkan::Contents contents; ///< guarded by Vulkan's stream
+
 private:
-    std::unique_ptr<void, void ( * )( void* )> m_memory;
+    const Address m_address;
 };
 
 } // namespace Gpu

@@ -3,24 +3,28 @@
 #include <algorithm>
 #include <cstring>
 
-#include <platform/win32/Host.h>
+#include <platform/gpu/Presentation.h>
+#include <platform/gpu/vulkan/Copies.h>
+#include <platform/gpu/vulkan/Memory.h>
 
 namespace Gpu
 {
 namespace
 {
 
+// What lives here and what Vulkan is done with is worked on at once. The rest is Vulkan's.
+
 /// Rows of blocks in memory.
 struct Rows
 {
-    std::byte* first = nullptr;
-    std::uint64_t pitch = 0;
-    std::uint64_t slicePitch = 0;
-
     std::byte* At( std::uint64_t row, std::uint64_t slice = 0 ) const
     {
         return first + row * pitch + slice * slicePitch;
     }
+
+    std::byte* first = nullptr;
+    std::uint64_t pitch = 0;
+    std::uint64_t slicePitch = 0;
 };
 
 Rows GetRows( const Resource& texture, unsigned subresource )
@@ -29,32 +33,37 @@ Rows GetRows( const Resource& texture, unsigned subresource )
     return { texture.GetBytes() + level.offset, level.rowPitch, level.GetSlicePitch() };
 }
 
-/// Where so many bytes of so many rows and slices lie from a place on; no `first` when they do not fit.
-Rows Locate( const Resource& resource, const Place& place, Block block, std::uint64_t bytes, unsigned rows,
-    unsigned slices )
+/// A box of so many bytes, rows and slices.
+struct Size
 {
-    const std::uint64_t left = place.x / block.edge * block.bytes;
-    const unsigned top = place.y / block.edge;
-    Rows result;
+    std::uint64_t bytes;
+    unsigned rows;
+    unsigned slices;
+};
+
+bool Fits( const Resource& resource, const Place& place, Block block, const Size& size )
+{
+    const std::uint64_t right = place.x / block.edge * block.bytes + size.bytes;
+    const unsigned bottom = place.y / block.edge + size.rows;
+    const unsigned back = place.z + size.slices;
     if ( resource.IsBuffer() )
-    {
-        const std::uint64_t end = place.offset + std::uint64_t( place.z + slices - 1 ) * place.slicePitch +
-                                  std::uint64_t( top + rows - 1 ) * place.rowPitch + left + bytes;
-        if ( end > resource.GetSize() )
-            return {};
-        result = { resource.GetBytes() + place.offset, place.rowPitch, place.slicePitch };
-    }
-    else
-    {
-        if ( place.subresource >= resource.subresources.size() ||
-             GetBlock( resource.description.format ).bytes != block.bytes )
-            return {};
-        const Subresource& level = resource.subresources[place.subresource];
-        if ( left + bytes > level.rowBytes || top + rows > level.rows || place.z + slices > level.depth )
-            return {};
-        result = GetRows( resource, place.subresource );
-    }
-    result.first = result.At( top, place.z ) + left;
+        return place.offset + std::uint64_t( back - 1 ) * place.slicePitch +
+                   std::uint64_t( bottom - 1 ) * place.rowPitch + right <=
+               resource.GetSize();
+    if ( place.subresource >= resource.subresources.size() ||
+         GetBlock( resource.description.format ).bytes != block.bytes )
+        return false;
+    const Subresource& level = resource.subresources[place.subresource];
+    return right <= level.rowBytes && bottom <= level.rows && back <= level.depth;
+}
+
+/// Where a box begins that fits.
+Rows Locate( const Resource& resource, const Place& place, Block block )
+{
+    Rows result = resource.IsBuffer()
+                      ? Rows{ resource.GetBytes() + place.offset, place.rowPitch, place.slicePitch }
+                      : GetRows( resource, place.subresource );
+    result.first = result.At( place.y / block.edge, place.z ) + place.x / block.edge * block.bytes;
     return result;
 }
 
@@ -102,10 +111,18 @@ void Run( const Commands::OrderWrites& command, Access& access )
 
 void Run( const Commands::CopyBytes& command, Access& access )
 {
-    std::byte* to = access.UseBytes( command.to, command.size, CopyDestination, "copy" );
-    const std::byte* from = access.UseBytes( command.from, command.size, CopySource, "copy" );
-    if ( to && from )
-        std::memmove( to, from, command.size );
+    const Resource* to =
+        access.Use( access.FindAt( command.to, command.size, "copy" ), CopyDestination, "copy" );
+    const Resource* from =
+        access.Use( access.FindAt( command.from, command.size, "copy" ), CopySource, "copy" );
+    if ( !to || !from || command.size == 0 )
+        return;
+    const Vulkan::Stream& stream = Vulkan::GetStream();
+    if ( stream.IsIdle( to->contents.memory->used ) && stream.IsReadable( from->contents.memory->used ) )
+        std::memmove( reinterpret_cast<std::byte*>( command.to ),
+            reinterpret_cast<const std::byte*>( command.from ), command.size );
+    else
+        Vulkan::CopyBytes( *to, command.to, *from, command.from, command.size );
 }
 
 void Run( const Commands::CopyTexels& command, Access& access )
@@ -115,16 +132,22 @@ void Run( const Commands::CopyTexels& command, Access& access )
     if ( !to || !from || command.width == 0 || command.height == 0 || command.depth == 0 )
         return;
     const Block block = GetBlock( ( to->IsBuffer() ? from : to )->description.format );
-    const std::uint64_t bytes = AlignUp( command.width, block.edge ) / block.edge * block.bytes;
-    const auto rows = unsigned( AlignUp( command.height, block.edge ) / block.edge );
-    const Rows target = Locate( *to, command.to, block, bytes, rows, command.depth );
-    const Rows source = Locate( *from, command.from, block, bytes, rows, command.depth );
-    if ( !target.first || !source.first )
-        return access.Complain(
-            "copy", "the box does not fit '" + ( target.first ? from : to )->name + '\'' );
-    for ( unsigned slice = 0; slice < command.depth; ++slice )
-        for ( unsigned row = 0; row < rows; ++row )
-            std::memmove( target.At( row, slice ), source.At( row, slice ), bytes );
+    const Size size{ AlignUp( command.width, block.edge ) / block.edge * block.bytes,
+        unsigned( AlignUp( command.height, block.edge ) / block.edge ), command.depth };
+    const bool hasRoom = Fits( *to, command.to, block, size );
+    if ( !hasRoom || !Fits( *from, command.from, block, size ) )
+        return access.Complain( "copy", "the box does not fit '" + ( hasRoom ? from : to )->name + '\'' );
+    if ( ( to->contents.image || from->contents.image ) && Vulkan::CopyTexels( *to, *from, command ) )
+        return;
+
+    const Rows target = Locate( *to, command.to, block );
+    const Rows source = Locate( *from, command.from, block );
+    const Vulkan::Used& used = to->contents.memory->used;
+    Vulkan::GetStream().Wait(
+        std::max( { used.lastRead, used.lastWrite, from->contents.memory->used.lastWrite } ) );
+    for ( unsigned slice = 0; slice < size.slices; ++slice )
+        for ( unsigned row = 0; row < size.rows; ++row )
+            std::memmove( target.At( row, slice ), source.At( row, slice ), size.bytes );
 }
 
 void Run( const Commands::Clear& command, Access& access )
@@ -135,6 +158,8 @@ void Run( const Commands::Clear& command, Access& access )
     const Resource* texture = access.Use( access.Find( view.texture, "clear" ), command.state, "clear" );
     if ( !texture )
         return;
+    if ( texture->contents.image )
+        return Vulkan::Clear( *texture, command );
 
     // What to keep of each byte of a texel, and what to add.
     const unsigned size = GetBlock( view.format ).bytes;
@@ -173,6 +198,8 @@ void Run( const Commands::Discard& command, Access& access )
             resource->state == DepthWrite || resource->state == UnorderedAccess ? resource->state
                                                                                 : RenderTarget,
             "discard" );
+    if ( resource->contents.image )
+        return; // a card may leave them as they are
     const Subresource& part = resource->subresources[command.subresource];
     std::memset( resource->GetBytes() + part.offset, int( cDiscarded ), part.GetSize() );
 }
@@ -184,6 +211,8 @@ void Run( const Commands::GenerateMips& command, Access& access )
         return;
     if ( !HasColours( texture->description.format ) )
         return access.Complain( "mips", "the format of '" + texture->name + "' cannot be filtered" );
+    if ( texture->contents.image )
+        return Vulkan::GenerateMips( *texture );
     for ( unsigned index = 0; index < texture->subresources.size(); ++index )
         if ( ( index + 1 ) % texture->description.levels != 0 )
             Halve( *texture, index );
@@ -192,46 +221,14 @@ void Run( const Commands::GenerateMips& command, Access& access )
 void Run( const Commands::Present& command, Access& access )
 {
     const Resource* texture = access.Use( access.Find( command.texture, "present" ), Common, "present" );
-    Win32::Host& host = Win32::GetHost();
-    const std::lock_guard lock( host.mutex );
-    const auto window = host.windows.find( command.window );
-    if ( !texture || window == host.windows.end() )
+    if ( !texture )
         return;
-
-    // The picture is stretched over the window. Most of it is of one colour, so equal neighbours are not converted again.
-    const Win32::RECT area = window->second.GetClientArea();
-    const Subresource& picture = texture->subresources[0];
-    const DXGI_FORMAT format = texture->description.format;
-    const unsigned size = GetBlock( format ).bytes;
-    const int left = std::max( area.left, 0 );
-    const int right = std::min( area.right, host.screen.width );
-    const std::byte* lastRow = nullptr;
-    for ( int y = std::max( area.top, 0 ); y < std::min( area.bottom, host.screen.height ) && left < right;
-          ++y )
-    {
-        const std::byte* row =
-            GetRows( *texture, 0 )
-                .At( std::uint64_t( y - area.top ) * picture.height / unsigned( area.bottom - area.top ) );
-        std::uint32_t* const pixels = &host.screen.At( 0, y );
-        if ( lastRow && std::memcmp( row, lastRow, picture.rowBytes ) == 0 )
-        {
-            std::copy_n( &host.screen.At( left, y - 1 ), right - left, pixels + left );
-            continue;
-        }
-        lastRow = row;
-        const std::byte* last = nullptr;
-        std::uint32_t pixel = 0;
-        for ( int x = left; x < right; ++x )
-        {
-            const std::byte* texel = row + std::uint64_t( x - area.left ) * picture.width /
-                                               unsigned( area.right - area.left ) * size;
-            if ( !last || std::memcmp( texel, last, size ) != 0 )
-                WriteTexel( DXGI_FORMAT_B8G8R8X8_UNORM, ReadTexel( format, texel ),
-                    reinterpret_cast<std::byte*>( &pixel ) );
-            last = texel;
-            pixels[x] = pixel;
-        }
-    }
+    const Subresource& level = texture->subresources[0];
+    Picture picture{ texture->description.format, level.width, level.height, texture->contents.memory };
+    if ( picture.memory )
+        return Show( command.window, picture );
+    picture.memory = Vulkan::CopyOut( *texture );
+    access.CallWhenDone( [window = command.window, picture] { Show( window, picture ); } );
 }
 
 } // namespace Gpu
