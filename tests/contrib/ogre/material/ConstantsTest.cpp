@@ -136,6 +136,17 @@ TEST_F( ShaderConstants, ComeFromTheDrawThenTheRendererThenTheFirstSetThenTheMat
     EXPECT_EQ( Fill( parameters, &draw ), Floats{ 5 } );
 }
 
+TEST_F( ShaderConstants, TakeNoIntegersForFloats )
+{
+    ProgramParameters parameters = MakeParameters( {} );
+    const auto set = MakeShared<SharedParameters>( "world" );
+    set->Define( std::array{ SharedParameters::Definition{ "c", true, { 7 } } } );
+    parameters.AddSharedParameters( set );
+    EXPECT_EQ( Fill( parameters ), Floats{ 0 } );
+    EXPECT_EQ( reports.TakeAssertions(),
+        Texts{ "The shared constant c is left out: the set has integers, and the program does not" } );
+}
+
 TEST_F( ShaderConstants, RememberTheLastFrame )
 {
     const Math::Matrix4 now[] = { Moved( 1, 0, 0 ), Moved( 2, 0, 0 ) };

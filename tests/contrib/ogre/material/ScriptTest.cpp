@@ -256,6 +256,10 @@ TEST_F( MaterialScript, GivesProgramsTheirValues )
 TEST_F( MaterialScript, ReportsEachFaultInOneLine )
 {
     const std::string invalid = "invalid parameters: ";
+    ExpectErrors( "", "",
+        { { "material m Brick :base { }", invalid + "nothing is done with \"Brick :base\" after the name m: "
+                                                    "put names with blanks in quotes, and a "
+                                                    "blank on either side of the colon before a base" } } );
     ExpectErrors( "material m {", "}",
         {
             { "glitter 1", "unknown error: token \"glitter\" is not recognized" },
@@ -281,6 +285,8 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
             { "filtering point point",
                 "fewer parameters expected: filtering must have either 1 or 3 arguments" },
             { "scroll 1 x", invalid + "1 and/or x is invalid; both must be numbers" },
+            { "wave_xform rotate sine x 2 3 4",
+                invalid + "arguments 3, 4, 5, and 6 must be valid numbers; received x, 2, 3, 4" },
             { "colour_op_ex source1 src_manual src_current 1 1",
                 invalid + "valid colour expected when src_manual is used" },
             { "alpha_op_ex blend_manual src_texture src_current",
@@ -300,6 +306,17 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
                 invalid + "instanced_param_named properties support float4 only" },
             { "shared_params_ref sky", invalid + "sky" },
         } );
+}
+
+TEST_F( MaterialScript, ReadsOnBehindANumberThatIsNone )
+{
+    TranslateInPass( "texture_unit {\nwave_xform rotate sine x 2 3 4\n}" );
+    const auto& effects = GetPass().GetPass().getTextureUnitState( 0 )->getEffects();
+    ASSERT_EQ( effects.size(), 1u );
+    const Ogre::TextureUnitState::TextureEffect& wave = effects.begin()->second;
+    EXPECT_EQ(
+        std::tuple( wave.base, wave.frequency, wave.phase, wave.amplitude ), std::tuple( 0, 2, 3, 4 ) );
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
 }
 
 TEST_F( MaterialScript, DefinesSharedSetsWithinTheirLimit )
