@@ -1,9 +1,14 @@
-// needs: pkg_luabind
+// needs: engine_component engine_world pkg_luabind zar_vfs
 #include <benchmark/benchmark.h>
 #include <lua.hpp>
 
+#include <vorl/component/DatabaseComponent.h>
 #include <vorl/reflection/TypeBuilder.h>
-#include <vorl/state/LuaStateMachine.h>
+#include <vorl/resource/ResourceManager.h>
+#include <vorl/state/StateMachineSystem.h>
+#include <vorl/vfs/DiskArchive.h>
+#include <vorl/vfs/Vfs.h>
+#include <vorl/world/World.h>
 
 namespace Vorl
 {
@@ -51,6 +56,28 @@ void BareCall( benchmark::State& state )
     }
 }
 
+// A frame of 10,000 characters with the sample game's script, on one thread.
+void Characters( benchmark::State& state )
+{
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    Vfs vfs;
+    vfs.AddAndWait( VfsMountRequest{
+        .mounts = { { "", MakeShared<DiskArchive>( SOURCES "samples/game/data/player/" ) } } } );
+    ResourceManager::Instance()->Initialize( &vfs );
+    {
+        World world;
+        world.AddSystem<StateMachineSystem>();
+        for ( int i = 0; i < 10000; ++i )
+            world.AddComponent( world.CreateEntity(), StateMachineComponent( "player" ) );
+        for ( int i = 0; i < 60; ++i )
+            world.Update( cStep, GetInlineExecutor() );
+        for ( auto _ : state )
+            world.Update( cStep, GetInlineExecutor() );
+    }
+    ResourceManager::Instance()->Shutdown();
+}
+
+BENCHMARK( Characters )->Unit( benchmark::kMillisecond );
 BENCHMARK( ExecuteCallback );
 BENCHMARK( BareCall );
 

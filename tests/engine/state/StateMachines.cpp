@@ -1,6 +1,9 @@
+#include <lua.hpp>
+
 #include <vorl/component/AnimationEvents.h>
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/data/PTree.h>
+#include <vorl/script/LuaRegistry.h>
 #include <vorl/serialization/TextSerializer.h>
 #include <vorl/state/GameplayStateMachine.h>
 #include <vorl/state/StateMachineSystem.h>
@@ -182,7 +185,7 @@ TEST_F( StateMachines, ALoadedScriptEntersItsStateAgainAndLosesNoTimeChangeOrEve
 TEST_F( StateMachines, OneMadeInCodeRefusesWhatDoesNotFitAndGoesOnAfterLoading )
 {
     StateMachineComponent component;
-    component.machine = MakeUnique<GameplayStateMachine>();
+    component.machine = MakeShared<GameplayStateMachine>();
     auto state = MakeUnique<NotingState>();
     state->id = 7;
     component.machine->AddState( std::move( state ) );
@@ -203,6 +206,73 @@ TEST_F( StateMachines, OneMadeInCodeRefusesWhatDoesNotFitAndGoesOnAfterLoading )
     EXPECT_EQ( loaded->notes, "+.." );
     EXPECT_EQ( loaded->owner, ent );
     EXPECT_EQ( loaded->ownerContext, &world );
+}
+
+TEST_F( StateMachines, AStateMayRemoveItsOwnEntity )
+{
+    struct Leaving : GameplayState
+    {
+        void OnExecute( float ) override { static_cast<World*>( ownerContext )->RemoveEntity( owner ); }
+    };
+
+    const Entity ent = world.CreateEntity();
+    StateMachineComponent component;
+    component.machine = MakeShared<GameplayStateMachine>();
+    auto state = MakeUnique<Leaving>();
+    state->id = 7;
+    component.machine->AddState( std::move( state ) );
+    component.machine->SetCurrentState( 7 );
+    world.AddComponent( ent, std::move( component ) );
+    Run( 3 );
+    EXPECT_FALSE( world.IsAlive( ent ) );
+}
+
+/// A game's own function for scripts.
+World* s_world = nullptr;
+const bool s_pushed = ( GetLuaRegistry().AddPusher( ToTypeHash( "RemoveAll" ),
+                            []( lua_State* lua )
+                            {
+                                lua_register( lua, "RemoveAll",
+                                    []( lua_State* )
+                                    {
+                                        Vector<Entity> all;
+                                        s_world->Visit<const StateMachineComponent>(
+                                            [&]( Entity ent, const auto& ) { all.push_back( ent ); } );
+                                        for ( const Entity ent : all )
+                                            s_world->RemoveEntity( ent );
+                                        return 0;
+                                    } );
+                            } ),
+    true );
+
+TEST_F( StateMachines, AScriptMayRemoveItsOwnEntityAndThoseAfterIt )
+{
+    s_world = &world;
+    for ( const char* script : { "RemoveAll() Note( 'alone' )",
+              "function Then( at ) if at == 'a.' then RemoveAll() Note( at ) end end" } )
+    {
+        for ( int i = 0; i < 3; ++i )
+            Start( script );
+        Run( 4 );
+    }
+}
+
+TEST_F( StateMachines, TheSameErrorIsToldOnceUntilTheScriptIsEdited )
+{
+    const Entity first = Start( "function Then( moment ) if moment == 'a.' then error( 'no' ) end end" );
+    const IdString script = world.GetComponent<const StateMachineComponent>( first )->script;
+    world.AddComponent( world.CreateEntity(), StateMachineComponent( script ) );
+    Run( 4 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no" ) ) );
+
+    ResourceManager::Instance()->Reload( script.GetStringHash(), GetTypeHash<LuaScript>() );
+    Texts again;
+    for ( int i = 0; i < 1000 && again.empty(); ++i, again = reports.TakeAssertions() )
+    {
+        std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
+        Run( 1 );
+    }
+    EXPECT_THAT( again, ElementsAre( HasSubstr( "no" ) ) );
 }
 
 } // namespace

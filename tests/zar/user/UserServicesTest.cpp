@@ -2,7 +2,7 @@
 
 #include <vorl/user/DefaultSignIn.h>
 #include <vorl/user/Leaderboards.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/Workshop.h>
 #include <vorl/user/mgdk/AchievementsMGDK.h>
 #include <vorl/user/mgdk/SignInMGDK.h>

@@ -8,7 +8,7 @@ namespace Vorl
 {
 
 DatabaseComponent::DatabaseComponent( const DatabaseComponent& other )
-    : m_database( MakeUnique<Database>( other.GetDatabase() ) )
+    : m_database( MakeShared<Database>( other.GetDatabase() ) )
 {
 }
 
@@ -21,7 +21,7 @@ DatabaseComponent& DatabaseComponent::operator=( const DatabaseComponent& other 
 Database& DatabaseComponent::GetDatabase()
 {
     if ( !m_database )
-        m_database = MakeUnique<Database>();
+        m_database = MakeShared<Database>();
     return *m_database;
 }
 
@@ -29,6 +29,12 @@ const Database& DatabaseComponent::GetDatabase() const
 {
     static const Database empty;
     return m_database ? *m_database : empty;
+}
+
+SharedPtr<Database> DatabaseComponent::ShareDatabase()
+{
+    GetDatabase();
+    return m_database;
 }
 
 void DatabaseComponent::Describe( TypeBuilder<DatabaseComponent>& type )

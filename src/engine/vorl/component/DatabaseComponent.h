@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vorl/data/Database.h>
-#include <vorl/memory/UniquePtr.h>
+#include <vorl/memory/SharedPtr.h>
 #include <vorl/reflection/TypeName.h>
 
 namespace Vorl
@@ -23,10 +23,13 @@ public:
     Database& GetDatabase();
     const Database& GetDatabase() const;
 
+    /// For those who go on with it when the component may be gone.
+    SharedPtr<Database> ShareDatabase();
+
     static void Describe( TypeBuilder<DatabaseComponent>& type );
 
 private:
-    UniquePtr<Database> m_database = MakeUnique<Database>();
+    SharedPtr<Database> m_database = MakeShared<Database>();
 };
 
 } // namespace Vorl

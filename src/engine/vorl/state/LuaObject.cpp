@@ -1,7 +1,11 @@
 #include <vorl/state/LuaObject.h>
 
+#include <algorithm>
+#include <cctype>
+
 #include <lua.hpp>
 
+#include <vorl/base/OutsideText.h>
 #include <vorl/base/RunningScript.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
@@ -13,41 +17,16 @@ namespace Vorl
 
 static constexpr char cGoneMetatable[] = "Vorl.Gone";
 
-static int AddStackTrace( lua_State* state )
-{
-    luaL_traceback( state, state, lua_tostring( state, 1 ), 1 );
-    return 1;
-}
-
 static int IndexWhatIsGone( lua_State* state )
 {
     return luaL_error( state, "the object is gone" );
-}
-
-LuaHost::LuaHost()
-    : m_state( luaL_newstate() )
-{
-    luaL_openlibs( m_state );
-    GetLuaRegistry().BindClasses( m_state );
-    lua_settop( m_state, 0 );
-    lua_pushcfunction( m_state, &AddStackTrace );
-    m_errorHandler = luaL_ref( m_state, LUA_REGISTRYINDEX );
-}
-
-LuaHost::~LuaHost()
-{
-    lua_close( m_state );
-}
-
-void LuaHost::PushErrorHandler() const
-{
-    lua_rawgeti( m_state, LUA_REGISTRYINDEX, m_errorHandler );
 }
 
 LuaObject::LuaObject( SharedPtr<LuaHost> host, IdString scriptName )
     : m_value( MakeShared<Value>() )
     , m_scriptName( scriptName )
 {
+    const LuaHost::Work work( *host, false );
     m_value->reference = luaL_ref( host->GetState(), LUA_REGISTRYINDEX );
     m_value->host = std::move( host );
 }
@@ -56,6 +35,7 @@ LuaObject::LuaObject( SharedPtr<LuaHost> host, IdString scriptName )
 // one nothing reaches what is left of it.
 LuaObject::Value::~Value()
 {
+    const LuaHost::Work work( *host, false );
     lua_State* const state = host->GetState();
     if ( isLent )
     {
@@ -70,6 +50,8 @@ LuaObject::Value::~Value()
         {
             lua_pushcfunction( state, &IndexWhatIsGone );
             lua_setfield( state, -2, "__index" );
+            lua_pushboolean( state, false );
+            lua_setfield( state, -2, "__metatable" );
         }
         lua_setmetatable( state, -2 );
         lua_pop( state, 1 );
@@ -93,16 +75,39 @@ void LuaObject::Push() const
 inline bool LuaObject::CallPushed( int argumentCount, int resultCount ) const
 {
     const RunningScript running( m_scriptName );
+    const LuaHost::Work work( *m_value->host, true );
     if ( lua_pcall( GetState(), argumentCount, resultCount, -argumentCount - 2 ) == 0 )
         return true;
     ReportError();
     return false;
 }
 
+/// The script and line with which Lua begins the text of an error, or all of its first line.
+static UtfStringView GetPlace( UtfStringView text )
+{
+    const UtfStringView line = text.substr( 0, text.find( '\n' ) );
+    std::size_t end = line.find( ':' );
+    while (
+        end != line.npos && ++end < line.size() && std::isdigit( static_cast<unsigned char>( line[end] ) ) )
+        ;
+    return end != line.npos && end < line.size() && line[end] == ':' ? line.substr( 0, end ) : line;
+}
+
 void LuaObject::ReportError() const
 {
-    const char* const text = lua_tostring( GetState(), -1 );
-    Assert( Message( "[LUA]: ", m_scriptName.GetString(), ": ", text ? text : "an error without a text" ) );
+    const char* const raw = lua_tostring( GetState(), -1 );
+    const UtfStringView text = raw ? raw : "an error without a text";
+    if ( !m_value->host->IsNewError( m_scriptName, GetPlace( text ) ) )
+        return;
+    UtfString clean;
+    for ( std::size_t begin = 0; begin <= text.size(); )
+    {
+        const std::size_t end = std::min( text.find( '\n', begin ), text.size() );
+        clean.append( begin > 0 ? "\n" : "" );
+        clean.append( WithoutControlCharacters( text.substr( begin, end - begin ) ) );
+        begin = end + 1;
+    }
+    Assert( Message( "[LUA]: ", m_scriptName.GetString(), ": ", clean ) );
 }
 
 LuaObject LuaObject::Get( const char* key ) const
@@ -142,6 +147,7 @@ bool LuaObject::Call( const LuaObject& self, const LuaObject& argument, Optional
 
 LuaObject LuaObject::Lend( TypeHash type, void* object ) const
 {
+    const LuaHost::Work work( *m_value->host, false );
     GetLuaRegistry().FindGetter( type )( GetState(), object );
     const LuaObject lent = TakeTop();
     lent.m_value->isLent = true;

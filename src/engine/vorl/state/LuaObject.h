@@ -4,32 +4,13 @@
 #include <vorl/base/Variant.h>
 #include <vorl/memory/SharedPtr.h>
 #include <vorl/reflection/TypeName.h>
-
-struct lua_State;
+#include <vorl/state/LuaHost.h>
 
 namespace Vorl
 {
 
 template<class T>
 class TypeBuilder;
-
-/// Owns an interpreter that knows all filed classes. It is for one thread at a time.
-class LuaHost
-{
-public:
-    LuaHost();
-    ~LuaHost();
-    LuaHost( const LuaHost& ) = delete;
-
-    lua_State* GetState() const { return m_state; }
-
-    /// Pushes the function that adds the stack trace to an error.
-    void PushErrorHandler() const;
-
-private:
-    lua_State* m_state;
-    int m_errorHandler;
-};
 
 /// A Lua value, the script that it comes from, and a share of its interpreter. All calls are protected: what
 /// fails is reported with the script's name and Lua's stack trace.

@@ -22,7 +22,7 @@ namespace Vorl
 StateMachineComponent::StateMachineComponent( const StateMachineComponent& other )
     : script( other.script )
     , stateName( other.stateName )
-    , machine( other.machine ? CloneUnique( other.machine ) : nullptr )
+    , machine( other.machine ? std::shared_ptr<StateMachine>( CloneUnique( other.machine ) ) : nullptr )
 {
 }
 
@@ -39,24 +39,39 @@ bool StateMachineSystem::IsCurrent( Entity ent, const Run& run )
 {
     const auto [component, values] =
         GetWorld().GetComponents<const StateMachineComponent, const DatabaseComponent>( ent );
-    return component && component->runId == run.id && values && &values->GetDatabase() == run.database &&
-           !component->script.IsEmpty() && m_scripts.Get( component->script ) == run.script;
+    return component && component->runId == run.id && values &&
+           &values->GetDatabase() == run.database.get() && !component->script.IsEmpty() &&
+           m_scripts.Get( component->script ) == run.script;
+}
+
+// The same chunk for all, so that Lua optimises it once. Each run of it has its own table, set when it begins.
+const LuaObject& StateMachineSystem::GetChunk( const SharedPtr<LuaScript>& script )
+{
+    Version& version = m_versions[script->GetNameId().GetStringHash()];
+    if ( version.script != script )
+    {
+        m_host->ForgetErrors( script->GetNameId() );
+        luaL_loadbuffer(
+            m_host->GetState(), script->text.data(), script->text.size(), Message( "@", script->GetName() ) );
+        version = { script, LuaObject( m_host, script->GetNameId() ) };
+    }
+    return version.chunk;
 }
 
 void StateMachineSystem::Start( Entity ent, const SharedPtr<LuaScript>& script )
 {
-    Database& database = GetWorld().GetOrCreateComponent<DatabaseComponent>( ent )->GetDatabase();
-    StateMachineComponent& component = *GetWorld().GetComponent<StateMachineComponent>( ent );
     Run& run = *( m_runs[ent] = MakeUnique<Run>() );
-    component.runId = run.id = ++m_lastRunId;
     run.script = script;
-    run.database = &database;
+    run.database = GetWorld().GetOrCreateComponent<DatabaseComponent>( ent )->ShareDatabase();
+    StateMachineComponent& component = *GetWorld().GetComponent<StateMachineComponent>( ent );
+    component.runId = run.id = ++m_lastRunId;
+    const UtfString stateName = component.stateName;
 
     lua_State* const lua = m_host->GetState();
     lua_newtable( lua );
     const LuaObject& context = run.machine.context = LuaObject( m_host, script->GetNameId() );
     run.machineValue = context.Lend( Vorl::GetTypeHash<LuaStateMachine>(), &run.machine );
-    run.databaseValue = context.Lend( Vorl::GetTypeHash<Database>(), &database );
+    run.databaseValue = context.Lend( Vorl::GetTypeHash<Database>(), run.database.get() );
     context.Push();
     lua_pushnumber( lua, ent.GetHash() );
     lua_setfield( lua, -2, "entity" );
@@ -70,13 +85,16 @@ void StateMachineSystem::Start( Entity ent, const SharedPtr<LuaScript>& script )
     lua_setmetatable( lua, -2 );
     lua_pop( lua, 1 );
 
-    luaL_loadbuffer( lua, script->text.data(), script->text.size(), Message( "@", script->GetName() ) );
+    const LuaObject& chunk = GetChunk( script );
+    chunk.Push();
     context.Push();
     lua_setfenv( lua, -2 );
-    context.TakeTop().Call( context, {} );
-    if ( run.machine.FindState( component.stateName ) )
-        run.machine.ChangeState( component.stateName );
-    Listen( ent, run );
+    lua_pop( lua, 1 );
+    chunk.Call( context, {} );
+    if ( run.machine.FindState( stateName ) )
+        run.machine.ChangeState( stateName );
+    if ( GetWorld().IsAlive( ent ) )
+        Listen( ent, run );
 }
 
 // Events wait for the update, which first empties the values of what is gone.
@@ -107,7 +125,10 @@ void StateMachineSystem::Update( float deltaTime )
     world.Visit<const StateMachineComponent>( [&]( Entity ent, const auto& ) { entities.push_back( ent ); } );
     for ( const Entity ent : entities )
     {
-        const IdString name = world.GetComponent<const StateMachineComponent>( ent )->script;
+        const auto* const component = world.GetComponent<const StateMachineComponent>( ent );
+        if ( !component ) // an earlier script has removed it
+            continue;
+        const IdString name = component->script;
         if ( !name.IsEmpty() && m_runs.count( ent ) == 0 && m_scripts.Get( name ) )
             Start( ent, m_scripts.Get( name ) );
         const auto found = m_runs.find( ent );
@@ -120,17 +141,19 @@ void StateMachineSystem::Update( float deltaTime )
                 handler.Call( context, context.Lend( ToTypeHash( type->GetName() ), event.get() ) );
         run.events.clear();
         run.machine.Update( deltaTime );
-        world.GetComponent<StateMachineComponent>( ent )->stateName = run.machine.GetCurrentState();
+        if ( auto* const updated = world.GetComponent<StateMachineComponent>( ent ) )
+            updated->stateName = run.machine.GetCurrentState();
     }
 
-    // These may change the world, so each is looked up when its turn comes.
+    // These may change the world, so each is looked up when its turn comes, and held until it is over.
     for ( const Entity ent : entities )
         if ( const auto* component = world.GetComponent<const StateMachineComponent>( ent );
              component && component->machine )
         {
-            if ( auto* const owned = dynamic_cast<GameplayStateMachine*>( component->machine.get() ) )
+            const SharedPtr<StateMachine> machine = component->machine;
+            if ( auto* const owned = dynamic_cast<GameplayStateMachine*>( machine.get() ) )
                 owned->SetOwner( ent, &world );
-            component->machine->Update( deltaTime );
+            machine->Update( deltaTime );
         }
 }
 

@@ -4,6 +4,8 @@
 #include <span>
 
 #include <cxxabi.h>
+#include <luabind/detail/class_registry.hpp>
+#include <luabind/detail/object_rep.hpp>
 #include <luabind/open.hpp>
 
 #include <vorl/base/Map.h>
@@ -31,6 +33,39 @@ void LuaRegistry::AddPusher( TypeHash type, Pusher pusher, const std::type_info&
         std::ranges::upper_bound( m_pushers, depth, {}, &Class::depth ), { type, pusher, depth } );
 }
 
+/// Frees an object as the library would, but calls no `__finalize`: that would be script code, in the middle of
+/// whatever the engine does when Lua collects its garbage.
+static int DestroyObject( lua_State* state )
+{
+    static_cast<luabind::detail::object_rep*>( lua_touserdata( state, 1 ) )->~object_rep();
+    lua_pushnil( state );
+    lua_setmetatable( state, 1 );
+    return 0;
+}
+
+/// Keeps from scripts what the library itself works with, and its classes written in Lua.
+static void CloseLibrary( lua_State* state )
+{
+    const auto* const registry = luabind::detail::class_registry::get_registry( state );
+    for ( const int metatable : { registry->cpp_instance(), registry->cpp_class(), registry->lua_class() } )
+    {
+        lua_rawgeti( state, LUA_REGISTRYINDEX, metatable );
+        lua_pushboolean( state, false );
+        lua_setfield( state, -2, "__metatable" );
+        if ( metatable == registry->cpp_instance() )
+        {
+            lua_pushcfunction( state, &DestroyObject );
+            lua_setfield( state, -2, "__gc" );
+        }
+        lua_pop( state, 1 );
+    }
+    for ( const char* const name : { "class", "property", "super" } )
+    {
+        lua_pushnil( state );
+        lua_setglobal( state, name );
+    }
+}
+
 void LuaRegistry::BindClasses( lua_State* state ) const
 {
     luabind::open( state );
@@ -38,6 +73,7 @@ void LuaRegistry::BindClasses( lua_State* state ) const
     for ( const auto& [type, pusher, depth] : m_pushers )
         if ( bound.insert( type ).second )
             pusher( state );
+    CloseLibrary( state );
 }
 
 LuaRegistry::Getter LuaRegistry::FindGetter( TypeHash type ) const

@@ -6,7 +6,7 @@
 #include <vorl/user/DefaultSignIn.h>
 #include <vorl/user/GameStreaming.h>
 #include <vorl/user/Leaderboards.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/PlatformInventory.h>
 #include <vorl/user/Presence.h>
 #include <vorl/user/UserServices.h>

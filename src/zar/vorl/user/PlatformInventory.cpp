@@ -1,6 +1,6 @@
 #include <vorl/user/PlatformInventory.h>
 
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 namespace Vorl
 {

@@ -5,7 +5,7 @@
 #include <vorl/input/InputContext.h>
 #include <vorl/platform/PlatformUserContext.h>
 #include <vorl/report/Report.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/mgdk/UserServicesMGDK.h>
 
 namespace Vorl

@@ -4,7 +4,7 @@
 
 #include <vorl/base/StringFormat.h>
 #include <vorl/report/Report.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 namespace Vorl
 {

@@ -7,7 +7,7 @@
 
 #include <vorl/base/Lexical.h>
 #include <vorl/report/Report.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 namespace Vorl
 {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/Saturate.h>
 #include <vorl/user/steam/SteamClient.h>
 

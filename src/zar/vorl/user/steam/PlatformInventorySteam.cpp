@@ -3,7 +3,7 @@
 #include <platform/steam/Client.h>
 
 #include <vorl/base/Vector.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 namespace Vorl
 {

@@ -1,6 +1,6 @@
 #include <vorl/user/steam/WorkshopItemDescriptionSteam.h>
 
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/steam/SteamClient.h>
 
 namespace Vorl

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include <vorl/base/Lexical.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/steam/SteamClient.h>
 #include <vorl/user/steam/WorkshopItemDescriptionSteam.h>
 

@@ -9,7 +9,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 namespace Vorl
 {

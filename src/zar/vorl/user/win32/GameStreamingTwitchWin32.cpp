@@ -8,7 +8,7 @@
 #include <vorl/base/Utf8.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Report.h>
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/win32/ChatConnection.h>
 
 namespace Vorl

@@ -2,7 +2,7 @@
 
 #include <platform/gfe/Gfe.h>
 
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/Request.h>
 
 namespace Vorl

@@ -1,4 +1,4 @@
-#include <vorl/user/OutsideText.h>
+#include <vorl/base/OutsideText.h>
 
 #include <vorl/report/Report.h>
 
