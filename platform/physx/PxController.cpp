@@ -38,13 +38,14 @@ PxVec3 Flatten( const PxVec3& v )
     return { v.x, 0, v.z };
 }
 
-/// What the caller's filter sees, but for triggers and the controller itself.
+/// What the caller's filter sees, but for triggers, the controller itself and what it carries.
 struct Obstacles final : PxQueryFilterCallback
 {
     PxQueryHitType::Enum preFilter( const PxFilterData& data, const PxShape* shape, const PxRigidActor* actor,
         PxHitFlags& flags ) override
     {
-        if ( actor == self || shape->isTrigger() ||
+        const bool isCarried = self->getOwner() != 0 && actor->getOwner() == self->getOwner();
+        if ( actor == self || isCarried || shape->isTrigger() ||
              ( caller && caller->preFilter( data, shape, actor, flags ) == PxQueryHitType::eNONE ) )
             return PxQueryHitType::eNONE;
         return PxQueryHitType::eBLOCK;
@@ -61,6 +62,7 @@ struct Walk
     const PxControllerDesc* desc;
     PxQueryFilter filter;
     std::vector<PxControllerShapeHit>* hits;
+    PxBounds3* looked;
     PxVec3 position;
     PxControllerCollisionFlags flags = 0;
     float groundHeight = -PxMaxExtent;
@@ -73,6 +75,9 @@ struct Walk
     std::optional<PxQueryHit> Sweep( const PxVec3& direction, float distance, PxHitFlags more ) const
     {
         PxHitBuffer found;
+        looked->include( desc->geometry.getBounds( StandAt( desc->geometry, position ) )
+                             .fattened( desc->contactOffset + cProbe * 4 )
+                             .swept( direction * distance ) );
         scene->sweep( desc->geometry, StandAt( desc->geometry, position ), direction, distance, found,
             PxHitFlag::eMTD | more, filter, desc->contactOffset );
         return found.hasBlock ? std::optional( found.block ) : std::nullopt;
@@ -173,6 +178,21 @@ struct Walk
         flags |= Flag::eCOLLISION_DOWN;
         return true;
     }
+
+    bool Stands() const { return groundHeight > -PxMaxExtent; }
+
+    /// Down to ground that is no deeper than a step. Without any it stays, and answers false.
+    bool Settle()
+    {
+        const auto hitsBefore = std::ssize( *hits );
+        Walk down = *this;
+        down.Sink( desc->stepOffset, false );
+        if ( down.Stands() )
+            *this = down;
+        else
+            hits->erase( hits->begin() + hitsBefore, hits->end() );
+        return Stands();
+    }
 };
 
 } // namespace
@@ -219,58 +239,75 @@ float PxController::getFootOffset() const
                                             : m_desc.geometry.get<PxBoxGeometry>()->halfExtents.y );
 }
 
-void PxController::setPosition( const PxVec3& position )
+void PxController::setPosition( const PxVec3& position, float ledge )
 {
     if ( !position.isFinite() )
         return;
-    m_groundHeight = -PxMaxExtent;
+    m_ledge = ledge;
     m_actor->setGlobalPose( StandAt( m_desc.geometry, position ) );
 }
 
 PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const PxQueryFilter& filter )
 {
+    {
+        const PxSceneReadLock lock( *m_actor->getScene() );
+        plan( displacement, filter );
+    }
+    return carryOut();
+}
+
+PxControllerCollisionFlags PxController::carryOut()
+{
+    m_ledge = m_plan.ledge;
+    m_actor->setKinematicTarget( StandAt( m_desc.geometry, m_plan.position ) );
+    return m_plan.flags;
+}
+
+void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter )
+{
     m_hits.clear();
+    m_plan = { getPosition(), 0, m_ledge };
     if ( !std::isfinite( displacement.magnitude() ) )
-        return 0;
+        return;
     Obstacles obstacles;
     obstacles.self = m_actor;
     obstacles.caller = filter.callback;
-    Walk walk{ m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, getPosition() };
-    {
-        const PxSceneReadLock lock( *walk.scene );
-        const PxVec3 side = Flatten( displacement );
-        // However short the frame, a fall has to find the ground.
-        const float fall = displacement.y < 0 ? std::max( -displacement.y, cLeastFall ) : 0;
-        walk.Recover();
-        walk.Rise( std::max( displacement.y, 0.f ) );
-        Walk over = walk;
-        walk.Slide( side );
+    Walk walk{
+        m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, &m_plan.bounds, getPosition() };
+    const PxVec3 side = Flatten( displacement );
+    // However short the frame, a fall has to find the ground.
+    const float fall = displacement.y < 0 ? std::max( -displacement.y, cLeastFall ) : 0;
+    walk.Recover();
+    walk.Rise( std::max( displacement.y, 0.f ) );
+    Walk over = walk;
+    walk.Slide( side );
 
-        // What is in the way may be a step.
-        bool hasClimbed = false;
-        if ( walk.flags & Flag::eCOLLISION_SIDES && displacement.y <= 0 && m_desc.stepOffset > 0 )
-        {
-            const auto hitsBelow = std::ssize( m_hits );
-            const float start = over.position.y, ground = std::max( start - getFootOffset(), m_groundHeight );
-            over.Rise( m_desc.stepOffset );
-            over.flags = 0;
-            over.Slide( side );
-            const bool isSteep = over.Sink( over.position.y - start + fall, false );
-            const bool isLow =
-                m_desc.climbsEasily || over.groundHeight <= ground + m_desc.stepOffset + cSlack;
-            hasClimbed = !isSteep && isLow &&
-                         ( over.position - walk.position ).dot( side.getNormalized() ) > cLeastMove;
-            if ( hasClimbed )
-                walk = over;
-            else
-                m_hits.erase( m_hits.begin() + hitsBelow, m_hits.end() );
-        }
-        if ( !hasClimbed )
-            walk.Sink( fall, m_desc.slidesDown );
+    // What is in the way may be a step.
+    bool hasClimbed = false;
+    if ( walk.flags & Flag::eCOLLISION_SIDES && displacement.y <= 0 && m_desc.stepOffset > 0 )
+    {
+        const auto hitsBelow = std::ssize( m_hits );
+        const float start = over.position.y, ground = start - getFootOffset() + std::max( m_ledge, 0.f );
+        over.Rise( m_desc.stepOffset );
+        over.flags = 0;
+        over.Slide( side );
+        const bool isSteep = over.Sink( over.position.y - start + fall, false );
+        const bool isLow =
+            m_desc.climbsEasily || over.groundHeight <= ground + m_desc.stepOffset + cSlack;
+        hasClimbed = !isSteep && isLow &&
+                     ( over.position - walk.position ).dot( side.getNormalized() ) > cLeastMove;
+        if ( hasClimbed )
+            walk = over;
+        else
+            m_hits.erase( m_hits.begin() + hitsBelow, m_hits.end() );
     }
-    m_groundHeight = walk.groundHeight;
-    m_actor->setKinematicTarget( StandAt( m_desc.geometry, walk.position ) );
-    return walk.flags;
+    const bool keepsGround = m_ledge >= 0 && displacement.y <= 0 && m_desc.stepOffset > fall;
+    if ( !hasClimbed && !( keepsGround && walk.Settle() ) )
+        walk.Sink( fall, m_desc.slidesDown );
+    m_plan.position = walk.position;
+    m_plan.flags = walk.flags;
+    m_plan.ledge =
+        walk.Stands() ? std::max( walk.groundHeight - ( walk.position.y - getFootOffset() ), 0.f ) : -1;
 }
 
 } // namespace physx

@@ -47,7 +47,8 @@ struct PxControllerShapeHit : PxQueryHit
 };
 
 /// A character's way through a scene: it slides along walls, climbs steps and stops at steep slopes. Trigger shapes
-/// do not stop it. It knows no gravity: that is part of the moves it is given.
+/// do not stop it, nor does what has the same owner. It knows no gravity: that is part of the moves it is given. While
+/// it stands and does not rise it keeps to ground that sinks away by no more than a step.
 ///
 ///     PxController* walker = PxController::create( scene, { .geometry = PxCapsuleGeometry{ 0.4f, 0.5f } } );
 ///     const bool stands = walker->move( velocity * seconds, filter ) & PxControllerCollisionFlag::eCOLLISION_DOWN;
@@ -61,6 +62,14 @@ public:
     /// Takes the scene's locks by itself.
     PxControllerCollisionFlags move( const PxVec3& displacement, const PxQueryFilter& filter = {} );
 
+    // The two halves of a move. Any number of controllers may plan at once, while the caller has the scene's read lock.
+    // A plan holds until something moves through its bounds.
+    void plan( const PxVec3& displacement, const PxQueryFilter& filter = {} );
+
+    const PxBounds3& getPlanBounds() const { return m_plan.bounds; }
+
+    PxControllerCollisionFlags carryOut();
+
     /// What the last move met, each shape once.
     std::span<const PxControllerShapeHit> getHits() const { return m_hits; }
 
@@ -68,19 +77,31 @@ public:
 
     const PxVec3& getPosition() const { return m_actor->getGlobalPose().p; }
 
+    /// How far the ground that it stands on reaches above its foot, as the edge of a step does; negative if it does
+    /// not stand.
+    float getLedge() const { return m_ledge; }
+
     /// Puts it there without a way between.
-    void setPosition( const PxVec3& position );
+    void setPosition( const PxVec3& position, float ledge = -1 );
 
     /// From its centre down to the ground that it stands on.
     float getFootOffset() const;
 
 private:
+    struct Plan
+    {
+        PxVec3 position;
+        PxControllerCollisionFlags flags = 0;
+        float ledge = -1;
+        PxBounds3 bounds; ///< of all that it has looked at
+    };
+
     PxController( const PxControllerDesc& desc, PxRigidActor& actor );
 
     PxControllerDesc m_desc;
     PxRigidActor* m_actor;
-    float m_groundHeight =
-        -PxMaxExtent; ///< of the point that it stands on, which may be an edge above its foot
+    float m_ledge = -1;
+    Plan m_plan;
     std::vector<PxControllerShapeHit> m_hits;
 };
 

@@ -48,20 +48,43 @@ PxHeightField::PxHeightField( std::uint32_t columns, std::vector<float> heights 
     m_bounds = { { 0, low, 0 }, { float( m_columns - 1 ), high, float( m_rows - 1 ) } };
 }
 
-void PxHeightField::visitColumn( int column, const PxBounds3& bounds, PxTriangleVisitor visit ) const
+PxCorners PxHeightField::getTriangle( int column, int row, int half ) const
 {
     const auto sample = [&]( int x, int z ) {
         return PxVec3{ float( x ), m_heights[std::size_t( z ) * m_columns + x], float( z ) };
     };
+    const PxVec3 first = sample( column, row ), opposite = sample( column + 1, row + 1 );
+    return half == 0 ? PxCorners{ first, sample( column, row + 1 ), opposite }
+                     : PxCorners{ first, opposite, sample( column + 1, row ) };
+}
+
+std::optional<PxCorners> PxHeightField::getNeighbour( std::uint32_t triangle, int edge ) const
+{
+    struct Step
+    {
+        int columns, rows;
+    };
+
+    constexpr Step cSteps[2][3] = { { { -1, 0 }, { 0, 1 }, {} }, { {}, { 1, 0 }, { 0, -1 } } };
+    const int half = int( triangle % 2 ), cell = int( triangle / 2 );
+    const Step step = cSteps[half][edge];
+    const int column = cell % ( m_columns - 1 ) + step.columns, row = cell / ( m_columns - 1 ) + step.rows;
+    if ( column < 0 || column >= m_columns - 1 || row < 0 || row >= m_rows - 1 )
+        return {};
+    return getTriangle( column, row, 1 - half );
+}
+
+void PxHeightField::visitColumn( int column, const PxBounds3& bounds, PxTriangleVisitor visit ) const
+{
     for ( int row = CellAt( bounds.minimum.z, m_rows ); row <= CellAt( bounds.maximum.z, m_rows ); ++row )
     {
-        const PxVec3 a = sample( column, row ), b = sample( column, row + 1 );
-        const PxVec3 c = sample( column + 1, row + 1 ), d = sample( column + 1, row );
-        const auto [low, high] = std::minmax( { a.y, b.y, c.y, d.y } );
+        const PxCorners first = getTriangle( column, row, 0 ), second = getTriangle( column, row, 1 );
+        const auto [low, high] = std::minmax( { first[0].y, first[1].y, first[2].y, second[2].y } );
         if ( low > bounds.maximum.y || high < bounds.minimum.y )
             continue;
-        visit( { a, b, c } );
-        visit( { a, c, d } );
+        const auto index = std::uint32_t( row * ( m_columns - 1 ) + column ) * 2;
+        visit( first, index );
+        visit( second, index + 1 );
     }
 }
 

@@ -20,7 +20,13 @@ public:
     void visitTriangles( const PxBounds3& bounds, PxTriangleVisitor visit ) const;
     void visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const;
 
+    /// The triangle beyond an edge, of which 0 begins at the first corner; none at the rim.
+    std::optional<PxCorners> getNeighbour( std::uint32_t triangle, int edge ) const;
+
 private:
+    /// Each cell has two, one after the other.
+    PxCorners getTriangle( int column, int row, int half ) const;
+
     void visitColumn( int column, const PxBounds3& bounds, PxTriangleVisitor visit ) const;
 
     int m_columns;

@@ -46,6 +46,11 @@ void PxRigidActor::release()
     m_scene.destroyActor( *this );
 }
 
+std::uint32_t PxRigidActor::getOwner() const
+{
+    return m_body->contacts.owner;
+}
+
 PxBounds3 PxRigidActor::getWorldBounds( float inflation ) const
 {
     PxBounds3 bounds;

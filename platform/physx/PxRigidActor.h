@@ -85,6 +85,9 @@ public:
 
     PxActorKind getKind() const { return m_kind; }
 
+    /// The owner that it was made with.
+    std::uint32_t getOwner() const;
+
     PxBounds3 getWorldBounds( float inflation = 1.01f ) const;
 
     const PxTransform& getGlobalPose() const { return m_pose; }

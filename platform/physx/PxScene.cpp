@@ -64,17 +64,6 @@ void PxScene::simulate( float stepSeconds, int steps, float stepsAhead )
         m_simulation->Run( stepSeconds, steps, stepsAhead );
 }
 
-std::uint32_t PxScene::getTimestamp() const
-{
-    return m_simulation->stepCount;
-}
-
-void PxScene::setTimestamp( std::uint32_t steps )
-{
-    const PxSceneWriteLock lock( *this );
-    m_simulation->stepCount = steps;
-}
-
 std::vector<char> PxScene::takeSnapshot()
 {
     const PxSceneWriteLock lock( *this );

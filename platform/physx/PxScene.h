@@ -2,17 +2,22 @@
 
 #include "PxRigidActor.h"
 
+#include <functional>
 #include <mutex>
 #include <shared_mutex>
 
 namespace physx
 {
 
+/// Calls a function with each number below a count, on any threads, and returns when all is done.
+using PxParallelRunner = std::function<void( std::size_t, const std::function<void( std::size_t )>& )>;
+
 struct PxSceneDesc
 {
     PxVec3 gravity{ 0, -9.81f, 0 };
     float bounceThresholdVelocity = 2; ///< slower contacts do not bounce
     void* userData = nullptr;
+    PxParallelRunner runInParallel; ///< shares out the steps, which end the same on any number of threads
 };
 
 /// Actors that move and meet, and the questions that can be asked about them. Steps and changes take the write
@@ -40,10 +45,6 @@ public:
     /// Takes so many steps, over which kinematic actors go evenly to their targets. If those were set for a moment
     /// that is `stepsAhead` after the last step, the rest of the way is left to the next call.
     void simulate( float stepSeconds, int steps = 1, float stepsAhead = 0 );
-
-    /// The steps so far. A scene that is made anew needs those of the first to go on as that does.
-    std::uint32_t getTimestamp() const;
-    void setTimestamp( std::uint32_t steps );
 
     /// What descriptions do not tell of the actors that have names: contacts, sleep, and poses to the last digit.
     std::vector<char> takeSnapshot();

@@ -127,16 +127,56 @@ struct PxTriangleMesh::Parts
 
     void Search( const PxVec3& from, const PxVec3& way, const PxVec3& extents, PxTriangleVisitor visit ) const
     {
-        tree.Search( from, way, extents,
-            [&]( int index )
-            {
-                const auto [a, b, c] = triangles[index];
-                visit( { vertices[a], vertices[b], vertices[c] } );
-            } );
+        tree.Search(
+            from, way, extents, [&]( int index ) { visit( GetCorners( index ), std::uint32_t( index ) ); } );
     }
+
+    PxCorners GetCorners( std::uint32_t triangle ) const
+    {
+        const auto [a, b, c] = triangles[triangle];
+        return { vertices[a], vertices[b], vertices[c] };
+    }
+
+    /// Two triangles are neighbours if they alone share an edge, and run along it in opposite directions.
+    void FindNeighbours()
+    {
+        struct Edge
+        {
+            std::uint32_t low, high; ///< vertices
+            std::uint32_t triangle : 30, side : 2;
+            bool isUpward;
+        };
+
+        std::vector<Edge> edges;
+        edges.reserve( triangles.size() * 3 );
+        for ( std::uint32_t triangle = 0; triangle < triangles.size(); ++triangle )
+            for ( std::uint32_t side = 0; side < 3; ++side )
+            {
+                const std::uint32_t from = triangles[triangle][side],
+                                    to = triangles[triangle][( side + 1 ) % 3];
+                edges.push_back( { std::min( from, to ), std::max( from, to ), triangle, side, from < to } );
+            }
+        const auto getEnds = []( const Edge& edge ) { return std::pair( edge.low, edge.high ); };
+        std::ranges::sort( edges, {}, getEnds );
+        neighbours.assign( triangles.size(), { cNone, cNone, cNone } );
+        for ( auto first = edges.begin(); first != edges.end(); )
+        {
+            const auto end = std::find_if( first, edges.end(),
+                [&]( const Edge& edge ) { return getEnds( edge ) != getEnds( *first ); } );
+            if ( const auto second = first + 1; end - first == 2 && first->isUpward != second->isUpward )
+            {
+                neighbours[first->triangle][first->side] = second->triangle;
+                neighbours[second->triangle][second->side] = first->triangle;
+            }
+            first = end;
+        }
+    }
+
+    static constexpr std::uint32_t cNone = ~0u;
 
     std::vector<PxVec3> vertices;
     std::vector<PxTriangle> triangles;
+    std::vector<PxTriangle> neighbours; ///< of each triangle, one for each edge; or cNone
     btTriangleIndexVertexArray arrays;
     Tree tree;
     PxBounds3 bounds;
@@ -172,6 +212,12 @@ void PxTriangleMesh::visitTriangles( const PxBounds3& bounds, PxTriangleVisitor 
 void PxTriangleMesh::visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const
 {
     m_parts->Search( from, to - from, {}, visit );
+}
+
+std::optional<PxCorners> PxTriangleMesh::getNeighbour( std::uint32_t triangle, int edge ) const
+{
+    const std::uint32_t neighbour = m_parts->neighbours[triangle][edge];
+    return neighbour != Parts::cNone ? std::optional( m_parts->GetCorners( neighbour ) ) : std::nullopt;
 }
 
 std::vector<char> cookTriangleMesh( std::span<const PxVec3> points, std::span<const PxTriangle> triangles )
@@ -228,6 +274,7 @@ std::unique_ptr<PxTriangleMesh> createTriangleMesh( std::span<const char> cooked
     auto parts = std::make_unique<PxTriangleMesh::Parts>( std::move( vertices ), std::move( triangles ) );
     if ( !parts->tree.Load( *header, cooked.data() ) )
         return nullptr;
+    parts->FindNeighbours();
     return std::make_unique<PxTriangleMesh>( std::move( parts ) );
 }
 

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -23,7 +24,9 @@ using PxTriangle = std::array<std::uint32_t, 3>;
 
 /// The corners of a triangle; seen from its front they run anticlockwise.
 using PxCorners = std::array<PxVec3, 3>;
-using PxTriangleVisitor = PxVisitor<const PxCorners&>;
+
+/// Is also told the index of the triangle.
+using PxTriangleVisitor = PxVisitor<const PxCorners&, std::uint32_t>;
 
 class PxTriangleMesh
 {
@@ -40,6 +43,9 @@ public:
     /// Visits, once each, at least the triangles that reach into a box, or that a line passes through.
     void visitTriangles( const PxBounds3& bounds, PxTriangleVisitor visit ) const;
     void visitTriangles( const PxVec3& from, const PxVec3& to, PxTriangleVisitor visit ) const;
+
+    /// The triangle beyond an edge, of which 0 begins at the first corner; none at the rim.
+    std::optional<PxCorners> getNeighbour( std::uint32_t triangle, int edge ) const;
 
 private:
     std::unique_ptr<Parts> m_parts;

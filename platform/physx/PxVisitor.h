@@ -5,7 +5,7 @@ namespace physx
 
 /// A function that is lent to a search for as long as it runs. It allocates nothing, whatever it captures.
 ///
-///     mesh.visitTriangles( bounds, [&]( const PxCorners& corners ) { ... } );
+///     mesh.visitTriangles( bounds, [&]( const PxCorners& corners, std::uint32_t index ) { ... } );
 template<class... Arguments>
 class PxVisitor
 {

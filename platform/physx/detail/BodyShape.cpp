@@ -2,7 +2,7 @@
 
 #include "../PxConvexMesh.h"
 #include "Bullet.h"
-#include "Pieces.h"
+#include "Surface.h"
 
 #include <numbers>
 
@@ -14,48 +14,28 @@ namespace physx::detail
 namespace
 {
 
-/// A triangle mesh or height field at any scale, which shares the cooked data.
-class SurfaceShape final : public btConcaveShape
+/// Of a hull with more corners, those that lie farthest in so many directions.
+constexpr std::size_t cMostCorners = 32;
+
+std::vector<PxVec3> ChooseCorners( std::vector<PxVec3> points )
 {
-public:
-    explicit SurfaceShape( const PxGeometryHolder& geometry )
-        : m_geometry( geometry )
+    if ( points.size() <= cMostCorners )
+        return points;
+    std::vector<PxVec3> corners;
+    for ( std::size_t i = 0; i < cMostCorners; ++i )
     {
-        m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // the "custom" one is taken for a distance field
+        // A spiral from pole to pole, whose turns are the golden angle apart.
+        const float height = 1 - ( 2 * float( i ) + 1 ) / cMostCorners, angle = 2.3999632f * float( i );
+        const float radius = std::sqrt( 1 - height * height );
+        const PxVec3 direction{ radius * std::cos( angle ), height, radius * std::sin( angle ) };
+        corners.push_back(
+            std::ranges::max( points, {}, [&]( const PxVec3& point ) { return point.dot( direction ); } ) );
     }
-
-    void processAllTriangles(
-        btTriangleCallback* callback, const btVector3& low, const btVector3& high ) const override
-    {
-        int index = 0;
-        VisitTriangles( m_geometry, { FromBullet( low ), FromBullet( high ) },
-            [&]( const PxCorners& corners )
-            {
-                btVector3 triangle[] = {
-                    ToBullet( corners[0] ), ToBullet( corners[1] ), ToBullet( corners[2] ) };
-                callback->processTriangle( triangle, 0, index++ );
-            } );
-    }
-
-    void getAabb( const btTransform& pose, btVector3& low, btVector3& high ) const override
-    {
-        const PxBounds3 bounds = m_geometry.getBounds( FromBullet( pose ) );
-        low = ToBullet( bounds.minimum );
-        high = ToBullet( bounds.maximum );
-    }
-
-    void setLocalScaling( const btVector3& ) override {}
-
-    const btVector3& getLocalScaling() const override { return m_unscaled; }
-
-    void calculateLocalInertia( btScalar, btVector3& inertia ) const override { inertia.setZero(); }
-
-    const char* getName() const override { return "Surface"; }
-
-private:
-    PxGeometryHolder m_geometry;
-    btVector3 m_unscaled{ 1, 1, 1 };
-};
+    std::ranges::sort( corners );
+    const auto copies = std::ranges::unique( corners );
+    corners.erase( copies.begin(), copies.end() );
+    return corners;
+}
 
 float GetSphereVolume( float radius )
 {
@@ -82,12 +62,16 @@ BodyShape::BodyShape( const PxShapeDesc& desc )
             shape = std::make_shared<btCapsuleShapeX>( radius, 2 * halfHeight );
             volume = GetSphereVolume( radius ) + 2 * std::numbers::pi_v<float> * radius * radius * halfHeight;
             innerRadius = radius;
+            corners = { { -halfHeight - radius, 0, 0 }, { halfHeight + radius, 0, 0 } };
         },
         [&]( const PxBoxGeometry& box )
         {
             shape = std::make_shared<btBoxShape>( ToBullet( box.halfExtents ) );
             volume = 8 * box.halfExtents.x * box.halfExtents.y * box.halfExtents.z;
             innerRadius = box.halfExtents.minElement();
+            for ( int corner = 0; corner < 8; ++corner )
+                corners.push_back( box.halfExtents.multiply(
+                    { corner & 1 ? 1.f : -1.f, corner & 2 ? 1.f : -1.f, corner & 4 ? 1.f : -1.f } ) );
         },
         [&]( const PxConvexMeshGeometry& geometry )
         {
@@ -96,7 +80,9 @@ BodyShape::BodyShape( const PxShapeDesc& desc )
             auto hull = std::make_shared<btConvexHullShape>();
             hull->setMargin( 0 );
             for ( const PxVec3& vertex : mesh->getVertices() )
-                hull->addPoint( ToBullet( ( vertex - center ).multiply( scale ) ), false );
+                hull->addPoint(
+                    ToBullet( corners.emplace_back( ( vertex - center ).multiply( scale ) ) ), false );
+            corners = ChooseCorners( std::move( corners ) );
             hull->recalcLocalAabb();
             shape = hull;
             pose.p = pose.transform( center.multiply( scale ) );
@@ -107,6 +93,8 @@ BodyShape::BodyShape( const PxShapeDesc& desc )
                     innerRadius, -( plane.n.dot( center ) + plane.d ) / plane.n.divide( scale ).magnitude() );
         },
         [&]( const auto& ) { shape = std::make_shared<SurfaceShape>( desc.geometry ); } );
+    for ( const PxVec3& corner : corners )
+        outerRadius = std::max( outerRadius, corner.magnitude() );
     // With a margin, bodies would rest that much above the ground.
     shape->setMargin( 0 );
 }

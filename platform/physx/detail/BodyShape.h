@@ -2,6 +2,8 @@
 
 #include "../PxShape.h"
 
+#include <vector>
+
 class btCollisionShape;
 
 namespace physx::detail
@@ -15,7 +17,9 @@ struct BodyShape
     std::shared_ptr<btCollisionShape> shape; ///< with its centre of mass at its origin
     PxTransform pose;                        ///< of that, in the frame of the actor
     float volume = 0;
-    float innerRadius = 0; ///< of a sphere around its origin that it holds
+    float innerRadius = 0;       ///< of a sphere around its origin that it holds
+    float outerRadius = 0;       ///< of one that holds all corners
+    std::vector<PxVec3> corners; ///< where it reaches out farthest, around its origin; none if it is round
 };
 
 } // namespace physx::detail

@@ -55,7 +55,7 @@ void VisitPieces( const Placed& placed, const PxBounds3& bounds, PxVisitor<const
             piece.kind = Convex::Kind::Triangle;
             VisitTriangles( placed.geometry,
                 bounds.fattened( placed.inflation ).transformed( placed.pose.getInverse() ),
-                [&]( const PxCorners& corners )
+                [&]( const PxCorners& corners, std::uint32_t )
                 {
                     const Vec first( corners[0] ),
                         normal = ( Vec( corners[1] ) - first ).cross( Vec( corners[2] ) - first );
@@ -68,17 +68,24 @@ void VisitPieces( const Placed& placed, const PxBounds3& bounds, PxVisitor<const
         } );
 }
 
+bool IsMirrored( const PxVec3& scale )
+{
+    return scale.x * scale.y * scale.z < 0;
+}
+
+PxCorners Scale( const PxCorners& corners, const PxVec3& scale )
+{
+    const bool isMirrored = IsMirrored( scale );
+    return { corners[0].multiply( scale ), corners[isMirrored ? 2 : 1].multiply( scale ),
+        corners[isMirrored ? 1 : 2].multiply( scale ) };
+}
+
 template<class Mesh>
 void VisitScaled( const PxMeshGeometry<Mesh>& surface, const PxBounds3& bounds, PxTriangleVisitor visit )
 {
     const PxVec3& scale = surface.scale;
-    const bool isMirrored = scale.x * scale.y * scale.z < 0;
     surface.mesh->visitTriangles( bounds.scaled( PxVec3{ 1, 1, 1 }.divide( scale ) ),
-        [&]( const PxCorners& corners )
-        {
-            visit( { corners[0].multiply( scale ), corners[isMirrored ? 2 : 1].multiply( scale ),
-                corners[isMirrored ? 1 : 2].multiply( scale ) } );
-        } );
+        [&]( const PxCorners& corners, std::uint32_t index ) { visit( Scale( corners, scale ), index ); } );
 }
 
 } // namespace
@@ -89,6 +96,22 @@ void VisitTriangles( const PxGeometryHolder& geometry, const PxBounds3& bounds, 
         VisitScaled( *mesh, bounds, visit );
     else if ( const auto* field = geometry.get<PxHeightFieldGeometry>() )
         VisitScaled( *field, bounds, visit );
+}
+
+std::optional<PxCorners> GetNeighbour( const PxGeometryHolder& geometry, std::uint32_t triangle, int edge )
+{
+    const auto find = [&]( const auto& surface )
+    {
+        std::optional<PxCorners> found =
+            surface.mesh->getNeighbour( triangle, IsMirrored( surface.scale ) ? 2 - edge : edge );
+        if ( found )
+            *found = Scale( *found, surface.scale );
+        return found;
+    };
+    if ( const auto* mesh = geometry.get<PxTriangleMeshGeometry>() )
+        return find( *mesh );
+    const auto* field = geometry.get<PxHeightFieldGeometry>();
+    return field ? find( *field ) : std::nullopt;
 }
 
 bool Overlap( const Placed& a, const Placed& b )

@@ -24,6 +24,9 @@ struct Placed
 /// The scaled triangles of a triangle mesh or height field that may reach into a box in its frame.
 void VisitTriangles( const PxGeometryHolder& geometry, const PxBounds3& bounds, PxTriangleVisitor visit );
 
+/// The scaled triangle beyond an edge, of which 0 begins at the first corner; none at the rim.
+std::optional<PxCorners> GetNeighbour( const PxGeometryHolder& geometry, std::uint32_t triangle, int edge );
+
 bool Overlap( const Placed& a, const Placed& b );
 
 /// The first hit, or where it starts inside, the deepest.

@@ -221,6 +221,12 @@ void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float dista
         } );
 }
 
+void QueryTree::VisitSurfaces( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const
+{
+    if ( m_surfaces.nodes.m_root )
+        Descend( m_surfaces.nodes.m_root, { { bounds.getCenter(), {}, bounds.getExtents() }, 0 }, visit );
+}
+
 void QueryTree::Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const
 {
     const PxBounds3 bounds = volume.GetBounds();

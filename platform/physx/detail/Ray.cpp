@@ -150,7 +150,8 @@ void Raycast( const Ray& ray, const PxGeometryHolder& geometry, const PxTransfor
                                             BoxFinder::ToLanes( bounds.maximum ), local.length );
             if ( from <= to )
                 surface.mesh->visitTriangles( local.At( from - cSearchSlack ), local.At( to + cSearchSlack ),
-                    [&]( const PxCorners& corners ) { enter( EnterTriangle( local, corners ) ); } );
+                    [&]( const PxCorners& corners, std::uint32_t )
+                    { enter( EnterTriangle( local, corners ) ); } );
         } );
 }
 

@@ -1,5 +1,6 @@
 #include "Simulation.h"
 
+#include "Parallel.h"
 #include "World.h"
 
 #include <utility>
@@ -18,11 +19,30 @@ constexpr std::size_t cMostRemoved = 1024;
 constexpr float cFastWay = 0.5f;
 constexpr float cSweptRadius = 0.8f;
 
+/// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
+constexpr float cFastestPush = 100;
+
+void RunInSequence( std::size_t count, const std::function<void( std::size_t )>& function )
+{
+    for ( std::size_t i = 0; i < count; ++i )
+        function( i );
+}
+
+/// So many bodies are worth the way to another thread.
+constexpr std::size_t cChunk = 64;
+
+bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
+{
+    const btVector3& velocity = mover.getLinearVelocity();
+    const bool fliesAlong = 2 * other.getLinearVelocity().dot( velocity ) > velocity.length2();
+    return &other != &mover && !fliesAlong && !shape.isTrigger() && mover.Meets( other );
+}
+
 } // namespace
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
     : m_tree( tree )
-    , m_world( std::make_unique<World>() )
+    , m_world( std::make_unique<World>( desc.runInParallel ? desc.runInParallel : RunInSequence ) )
 {
     m_world->setGravity( ToBullet( desc.gravity ) );
     m_world->getSolverInfo().m_restitutionVelocityThreshold = desc.bounceThresholdVelocity;
@@ -134,15 +154,23 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
         btTransformUtil::calculateVelocity( body->getWorldTransform(),
             body->GetFrameAt( body->actor->getGlobalPose() ), stepSeconds * stepsLeft( *body, steps ), linear,
             angular );
+        if ( linear.length2() > cFastestPush * cFastestPush )
+        {
+            Teleport( *body, body->actor->getGlobalPose() );
+            linear = angular = { 0, 0, 0 };
+            body->hasNewTarget = false;
+        }
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
     }
     for ( int left = steps; left > 0; --left )
     {
-        m_world->Step( stepSeconds, stepCount++, m_moved );
+        m_world->Step( stepSeconds, m_moved );
         for ( Body* body : m_moved )
-            StopAtObstacles( *body );
+            KeepInRange( *body );
+        ForEach( m_world->runInParallel, m_moved.size(), cChunk,
+            [&]( std::size_t i ) { StopAtObstacles( *m_moved[i] ); } );
         for ( Body* body : m_moved )
         {
             body->actor->m_previousPose = body->actor->getGlobalPose();
@@ -164,6 +192,16 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }
 
+void Simulation::KeepInRange( Body& body )
+{
+    const PxTransform pose = body.GetActorPose();
+    if ( pose.isValid() && pose.p.abs().maxElement() <= PxMaxExtent )
+        return;
+    // It would spoil the search trees for everybody.
+    body.SetActorPose( body.actor->getGlobalPose() );
+    body.Halt();
+}
+
 void Simulation::StopAtObstacles( Body& body ) const
 {
     /// The solid shapes that the body has contacts with, but for those that fly along with it.
@@ -172,28 +210,18 @@ void Simulation::StopAtObstacles( Body& body ) const
         PxQueryHitType::Enum preFilter(
             const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
         {
-            const Body& other = *actor->m_body;
-            const btVector3& velocity = mover->getLinearVelocity();
-            const bool fliesAlong = 2 * other.getLinearVelocity().dot( velocity ) > velocity.length2();
-            return &other == mover || fliesAlong || shape->isTrigger() || !mover->Meets( other )
-                       ? PxQueryHitType::eNONE
-                       : PxQueryHitType::eBLOCK;
+            return Blocks( *shape, *actor->m_body, *mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
         }
 
         const Body* mover = nullptr;
     } obstacles;
 
     obstacles.mover = &body;
-    PxTransform pose = body.GetActorPose();
-    if ( !pose.isValid() || pose.p.abs().maxElement() > PxMaxExtent )
-    {
-        // It would spoil the search trees for everybody.
-        body.SetActorPose( body.actor->getGlobalPose() );
-        body.Halt();
-        return;
-    }
+    const PxTransform reached = body.GetActorPose();
+    PxTransform pose = reached;
     for ( const BodyShape& solid : body.GetSolids() )
     {
+        LiftCorners( body, solid, pose );
         const PxVec3 from = body.actor->getGlobalPose().transform( solid.pose.p );
         const PxVec3 way = pose.transform( solid.pose.p ) - from;
         const float length = way.magnitude();
@@ -204,11 +232,52 @@ void Simulation::StopAtObstacles( Body& body ) const
         m_tree.Sweep( { sphere, { from } }, way / length, length, hits,
             PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
         // What only grazes is left to the contacts.
-        if ( !hits.hasBlock || -way.dot( hits.block.normal ) <= solid.innerRadius * ( 1 - cSweptRadius ) )
-            continue;
-        pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
-        body.SetActorPose( pose );
+        if ( hits.hasBlock && -way.dot( hits.block.normal ) > solid.innerRadius * ( 1 - cSweptRadius ) )
+            pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
     }
+    if ( pose != reached )
+        body.SetActorPose( pose );
+}
+
+void Simulation::LiftCorners( const Body& body, const BodyShape& solid, PxTransform& pose ) const
+{
+    const PxTransform from = body.actor->getGlobalPose() * solid.pose;
+    const float slowWay = solid.innerRadius * cFastWay;
+    // No corner goes farther than this.
+    const float turn =
+        std::sqrt( std::max( 2 - 2 * std::abs( ( pose * solid.pose ).q.dot( from.q ) ), 0.f ) );
+    if ( ( pose.transform( solid.pose.p ) - from.p ).magnitude() + 2 * solid.outerRadius * turn <= slowWay )
+        return;
+    PxBounds3 ways;
+    for ( const PxVec3& corner : solid.corners )
+    {
+        const PxVec3 start = from.transform( corner ), end = pose.transform( solid.pose.transform( corner ) );
+        if ( ( end - start ).magnitudeSquared() > slowWay * slowWay )
+        {
+            ways.include( start );
+            ways.include( end );
+        }
+    }
+    if ( ways.minimum.x > ways.maximum.x )
+        return;
+    m_tree.VisitSurfaces( ways,
+        [&]( const PxShape& surface )
+        {
+            if ( !Blocks( surface, *surface.getActor()->m_body, body ) )
+                return;
+            for ( const PxVec3& corner : solid.corners )
+            {
+                const PxVec3 start = from.transform( corner ),
+                             end = pose.transform( solid.pose.transform( corner ) ), way = end - start;
+                const float length = way.magnitude();
+                if ( !( length > slowWay ) )
+                    continue;
+                PxQueryHit first{ .distance = length };
+                Raycast( { start, way / length, length }, surface.getGeometry(), surface.getGlobalPose(),
+                    [&]( const PxQueryHit& hit ) { first = hit.distance < first.distance ? hit : first; } );
+                pose.p -= first.normal * first.normal.dot( end - first.position );
+            }
+        } );
 }
 
 } // namespace physx::detail

@@ -29,17 +29,20 @@ public:
     std::vector<char> TakeSnapshot();
     bool Restore( std::span<const char> snapshot );
 
-    std::uint32_t stepCount = 0; ///< decides in which order contacts are solved
-
 private:
     void WakeAround( const Body& body );
 
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
     void Bury();
 
-    /// Takes a fast body back to where it entered what it would have passed in one step, and halts one
-    /// that leaves the range of numbers.
+    /// Halts a body that leaves the range of numbers.
+    static void KeepInRange( Body& body );
+
+    /// Takes a fast body back to where it entered what it would have passed in one step. Changes no other.
     void StopAtObstacles( Body& body ) const;
+
+    /// Pushes it out of the meshes and height fields that its corners have gone through.
+    void LiftCorners( const Body& body, const BodyShape& solid, PxTransform& pose ) const;
 
     const QueryTree& m_tree;
     std::unique_ptr<World> m_world;

@@ -1,36 +1,71 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
+#include "../PxScene.h"
+#include "../PxVisitor.h"
+#include "Contact.h"
 
-#include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
+#include <BulletDynamics/ConstraintSolver/btConstraintSolver.h>
 
 namespace physx::detail
 {
 
-/// Solves contacts in an order that follows from the bodies' names and the seed alone. It is given the islands
-/// one by one, and solves them in batches when it has all.
-class Solver final : public btSequentialImpulseConstraintSolver
+/// Solves contacts side by side, in an order that follows from the bodies' names alone. It is given the islands one by
+/// one. When it has all, it takes small ones together, each lot on one thread. A large one is shared out in colours:
+/// no two pairs of a colour share a body that moves, so that they can be solved at once.
+class Solver final : public btConstraintSolver
 {
 public:
+    explicit Solver( const PxParallelRunner& runner )
+        : m_runner( runner )
+    {
+    }
+
     btScalar solveGroup( btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
         int manifoldCount, btTypedConstraint**, int, const btContactSolverInfo&, btIDebugDraw*,
         btDispatcher* ) override;
 
-    void allSolved( const btContactSolverInfo& info, btIDebugDraw* drawer ) override;
+    void allSolved( const btContactSolverInfo& info, btIDebugDraw* ) override;
 
-    std::uint32_t seed = 0;
+    void reset() override {}
+
+    btConstraintSolverType getSolverType() const override { return BT_SEQUENTIAL_IMPULSE_SOLVER; }
 
 private:
-    struct Island
+    struct Pair
     {
-        std::uint64_t name; ///< the lowest of its bodies
-        std::uint32_t firstBody, bodyCount, firstManifold, manifoldCount;
+        btPersistentManifold* manifold;
+        std::uint32_t a, b; ///< motions
+        std::uint32_t firstContact;
     };
 
+    /// Ranges of the lists below.
+    struct Island
+    {
+        std::uint32_t firstBody, endBody, firstPair, endPair;
+    };
+
+    std::uint32_t FindMotion( const btCollisionObject& object );
+
+    /// Changes how the two of a pair move, but for one that has no mass to move: others may read that meanwhile.
+    void Change( const Pair& pair, PxVisitor<Motion&, Motion&> change );
+
+    void Begin( const Pair& pair, const btContactSolverInfo& info );
+    void Solve( const Pair& pair );
+    void End( const Pair& pair );
+
+    void SolveLot( std::span<const Island> islands, const btContactSolverInfo& info );
+    void SolveLarge( const Island& island, const btContactSolverInfo& info );
+
+    /// Answers how many pairs each colour has.
+    std::vector<std::size_t> SortByColour( const Island& island );
+
+    const PxParallelRunner& m_runner;
     std::vector<Island> m_islands;
-    std::vector<btCollisionObject*> m_bodies, m_batchBodies;
-    std::vector<btPersistentManifold*> m_manifolds, m_batchManifolds;
+    std::vector<Body*> m_bodies;
+    std::vector<Motion> m_motions; ///< of the bodies, and of what they touch that has no mass to move
+    std::vector<Pair> m_pairs;
+    std::vector<Contact> m_contacts;
+    std::uint32_t m_contactCount = 0;
 };
 
 } // namespace physx::detail

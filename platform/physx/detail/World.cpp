@@ -1,5 +1,8 @@
 #include "World.h"
 
+#include "Parallel.h"
+#include "Surface.h"
+
 #include <mutex>
 #include <utility>
 
@@ -21,6 +24,22 @@ void CombineMaterialsByMean()
     { return ( a->getRestitution() + b->getRestitution() ) / 2; };
 }
 
+/// What Bullet's own function does, but for the contacts with surfaces.
+void MeetInOrder( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info )
+{
+    const Body &a = Body::Of( *pair.m_pProxy0 ), &b = Body::Of( *pair.m_pProxy1 );
+    if ( !dispatcher.needsCollision( &a, &b ) )
+        return;
+    const btCollisionObjectWrapper first( nullptr, a.getCollisionShape(), &a, a.getWorldTransform(), -1, -1 ),
+        second( nullptr, b.getCollisionShape(), &b, b.getWorldTransform(), -1, -1 );
+    if ( !pair.m_algorithm )
+        pair.m_algorithm = dispatcher.findAlgorithm( &first, &second, nullptr, BT_CONTACT_POINT_ALGORITHMS );
+    if ( !pair.m_algorithm )
+        return;
+    SurfaceContacts contacts( &first, &second );
+    pair.m_algorithm->processCollision( &first, &second, info, &contacts );
+}
+
 void FindContacts( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info )
 {
     const btBroadphaseProxy &a = *pair.m_pProxy0, &b = *pair.m_pProxy1;
@@ -29,7 +48,7 @@ void FindContacts( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, co
         btBroadphasePair ordered = pair;
         if ( Body::Of( b ).name < Body::Of( a ).name )
             std::swap( ordered.m_pProxy0, ordered.m_pProxy1 );
-        btCollisionDispatcher::defaultNearCallback( ordered, dispatcher, info );
+        MeetInOrder( ordered, dispatcher, info );
         pair.m_algorithm = ordered.m_algorithm;
     }
     else if ( btCollisionAlgorithm* algorithm = std::exchange( pair.m_algorithm, nullptr ) )
@@ -42,10 +61,43 @@ void FindContacts( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, co
 
 } // namespace
 
-Dispatcher::Dispatcher( btCollisionConfiguration& configuration )
+Dispatcher::Dispatcher( btCollisionConfiguration& configuration, const PxParallelRunner& runner )
     : btCollisionDispatcher( &configuration )
+    , m_runner( runner )
 {
-    setNearCallback( FindContacts );
+}
+
+void Dispatcher::dispatchAllCollisionPairs(
+    btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher* )
+{
+    constexpr std::size_t cChunk = 64;
+    btBroadphasePair* const first = pairs->getOverlappingPairArrayPtr();
+    ForEach( m_runner, std::size_t( pairs->getNumOverlappingPairs() ), cChunk,
+        [&]( std::size_t pair ) { FindContacts( first[pair], *this, info ); } );
+}
+
+btPersistentManifold* Dispatcher::getNewManifold( const btCollisionObject* a, const btCollisionObject* b )
+{
+    const std::lock_guard lock( m_mutex );
+    return btCollisionDispatcher::getNewManifold( a, b );
+}
+
+void Dispatcher::releaseManifold( btPersistentManifold* manifold )
+{
+    const std::lock_guard lock( m_mutex );
+    btCollisionDispatcher::releaseManifold( manifold );
+}
+
+void* Dispatcher::allocateCollisionAlgorithm( int size )
+{
+    const std::lock_guard lock( m_mutex );
+    return btCollisionDispatcher::allocateCollisionAlgorithm( size );
+}
+
+void Dispatcher::freeCollisionAlgorithm( void* algorithm )
+{
+    const std::lock_guard lock( m_mutex );
+    btCollisionDispatcher::freeCollisionAlgorithm( algorithm );
 }
 
 bool Dispatcher::needsCollision( const btCollisionObject* a, const btCollisionObject* b )
@@ -53,23 +105,20 @@ bool Dispatcher::needsCollision( const btCollisionObject* a, const btCollisionOb
     return includesSleepers || a->isActive() || b->isActive();
 }
 
-World::World()
-    : btDiscreteDynamicsWorld( &dispatcher, &broadphase, &solver, &configuration )
+World::World( const PxParallelRunner& runner )
+    : WorldParts{ runner }
+    , btDiscreteDynamicsWorld( &dispatcher, &broadphase, &solver, &configuration )
 {
     static std::once_flag once;
     std::call_once( once, CombineMaterialsByMean );
     pairs.setOverlapFilterCallback( &filter );
     setForceUpdateAllAabbs( false );
     getDispatchInfo().m_useContinuous = false;    // a body's box follows from its pose alone
-    getSolverInfo().m_minimumSolverBatchSize = 1; // the solver makes its own batches
-    // Without these a heap never comes to rest.
-    getSolverInfo().m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS | SOLVER_RANDMIZE_ORDER;
+    getSolverInfo().m_minimumSolverBatchSize = 1; // the solver takes islands together itself
 }
 
-void World::Step( float seconds, std::uint32_t number, std::vector<Body*>& moved )
+void World::Step( float seconds, std::vector<Body*>& moved )
 {
-    // Spread, as Bullet's generator gives like numbers for seeds that lie close together.
-    solver.seed = number * 0x9E3779B9u;
     internalSingleStepSimulation( seconds );
     moved.clear();
     for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
@@ -79,14 +128,18 @@ void World::Step( float seconds, std::uint32_t number, std::vector<Body*>& moved
 
 void World::predictUnconstraintMotion( btScalar seconds )
 {
-    for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-        if ( Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[i] ); body.isActive() )
+    constexpr std::size_t cChunk = 256;
+    ForEach( runInParallel, std::size_t( m_nonStaticRigidBodies.size() ), cChunk,
+        [&]( std::size_t i )
         {
+            Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[int( i )] );
+            if ( !body.isActive() )
+                return;
             body.clearForces();
             body.applyGravity();
             body.Damp( seconds );
             body.predictIntegratedTransform( seconds, body.getInterpolationWorldTransform() );
-        }
+        } );
 }
 
 void World::calculateSimulationIslands()

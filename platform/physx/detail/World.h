@@ -25,37 +25,50 @@ struct PairFilter final : btOverlapFilterCallback
     }
 };
 
-/// Finds the contacts of bodies that are near each other, always from the side of the lower name.
+/// Finds the contacts of bodies that are near each other, always from the side of the lower name, and of many pairs at
+/// once. The order in which it makes their manifolds plays no part.
 class Dispatcher final : public btCollisionDispatcher
 {
 public:
-    explicit Dispatcher( btCollisionConfiguration& configuration );
+    Dispatcher( btCollisionConfiguration& configuration, const PxParallelRunner& runner );
 
     bool needsCollision( const btCollisionObject* a, const btCollisionObject* b ) override;
+    void dispatchAllCollisionPairs(
+        btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher* ) override;
+
+    btPersistentManifold* getNewManifold( const btCollisionObject* a, const btCollisionObject* b ) override;
+    void releaseManifold( btPersistentManifold* manifold ) override;
+    void* allocateCollisionAlgorithm( int size ) override;
+    void freeCollisionAlgorithm( void* algorithm ) override;
 
     bool includesSleepers = false;
+
+private:
+    const PxParallelRunner& m_runner;
+    std::mutex m_mutex; ///< guards Bullet's lists
 };
 
 /// What the world is made of, and so has to be there before it.
 struct WorldParts
 {
+    PxParallelRunner runInParallel;
     btDefaultCollisionConfiguration configuration;
-    Dispatcher dispatcher{ configuration };
+    Dispatcher dispatcher{ configuration, runInParallel };
     PairFilter filter;
     PairCache pairs;
     btDbvtBroadphase broadphase{ &pairs };
-    Solver solver;
+    Solver solver{ runInParallel };
 };
 
 /// Bullet's world, changed so that a step depends only on the bodies and their contacts: not on the order in
-/// which they came, nor on what the search for pairs remembers. That lets a snapshot hold all that matters.
+/// which they came, what the search for pairs remembers, or the threads. That lets a snapshot hold all that matters.
 struct World final
     : WorldParts
     , btDiscreteDynamicsWorld
 {
-    World();
+    explicit World( const PxParallelRunner& runner );
 
-    void Step( float seconds, std::uint32_t number, std::vector<Body*>& moved );
+    void Step( float seconds, std::vector<Body*>& moved );
 
 private:
     /// Bodies are stopped by the layer's own sweeps, which also know those of several shapes.

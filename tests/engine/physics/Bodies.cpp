@@ -1,7 +1,10 @@
 #include "PhysicsTest.h"
 
+#include <thread>
+
 #include <engine/world/SavedGame.h>
 
+#include <platform/physx/PxHeightField.h>
 #include <vorl/blueprint/EntityTemplate.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/config/ConfigVarRegistry.h>
@@ -140,6 +143,56 @@ TEST_F( PhysicsBodies, WhatHangsUnderACrateDoesNotPushIt )
     world.GetLocal( lid ) = { .position = { 0.6f, 0.5f, 0 } };
     world.Run( 1 );
     EXPECT_LT( world.GetLocal( crate ).position.x, -0.3f );
+}
+
+TEST_F( PhysicsBodies, ADynamicChildFallsAsItsParentDoes )
+{
+    // The child comes first wherever systems go through all.
+    const Entity child = world.SpawnCrate( { 3, 0, 0 } );
+    world.Update( 0 );
+    const Entity parent = world.SpawnCrate( { 0, 20, 0 } ), free = world.SpawnCrate( { -5, 20, 0 } );
+    world.AddComponent( parent, PhysicsStaticComponent() ); // kept apart from the child
+    world.AttachToParent( child, parent );
+    world.Run( 1 );
+    EXPECT_NEAR( world.GetWorldTransform( child ).position.y, world.GetLocal( free ).position.y, 0.01f );
+    EXPECT_NEAR( world.GetLocal( parent ).position.y, world.GetLocal( free ).position.y, 0.01f );
+}
+
+TEST_F( PhysicsBodies, ACharacterIsNotHeldUpByTheShieldInItsHand )
+{
+    const Entity character = SpawnCharacter( { 0, 0, 0 } );
+    const Entity shield = world.Spawn( { .position = { 0.8f, 1, 0 } },
+        { { .create_flags = Object::KINEMATIC, .Shapes = { MakeBox( { 0.1f, 1, 0.8f } ) } } } );
+    world.AttachToParent( shield, character );
+    const Entity crate = world.SpawnCrate( { 4, 0.5f, 0 } );
+    world.GetComponent<CharacterControllerComponent>( character )->velocity = { 3, 0, 0 };
+    world.Run( 2 );
+    EXPECT_NEAR( world.GetLocal( character ).position.x, 6, 0.5f );
+    EXPECT_GT( world.GetLocal( crate ).position.x, 5 ) << "the shield pushes";
+}
+
+TEST_F( PhysicsBodies, ABodyTakesTheNewShapeOfItsMeshFile )
+{
+    const auto cookHeights = []( float height )
+    {
+        const std::vector<char> cooked = physx::cookHeightField( 2, 2, std::vector( 4, height ) );
+        return "H" + std::string( cooked.begin(), cooked.end() );
+    };
+    Write( "ramp.nxs", cookHeights( 1 ) );
+    auto field = MakeShared<PhysicsHeightFieldShape>();
+    field->mesh = "ramp.nxs";
+    field->scale = { 10, 1, 10 };
+    world.Spawn( { .position = { 20, 0, 0 } }, { { .Shapes = { field } } } );
+    world.Update( 0 );
+    const auto getHeight = [&] { return world.Cast( { 25, 9, 5 }, cDown ).position.y; };
+    EXPECT_NEAR( getHeight(), 1, 1e-3f );
+    Write( "ramp.nxs", cookHeights( 3 ) );
+    for ( int wait = 0; wait < 5000 && getHeight() < 2; ++wait )
+    {
+        std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+        world.Update( 0 );
+    }
+    EXPECT_NEAR( getHeight(), 3, 1e-3f );
 }
 
 TEST_F( PhysicsBodies, StrongDampingSlowsButDoesNotFreeze )

@@ -20,7 +20,7 @@ std::vector<PxVec3> Find( const PxTriangleMesh& mesh, float x, float z )
 {
     std::vector<PxVec3> found;
     mesh.visitTriangles( PxVec3{ x, 1, z }, PxVec3{ x, -1, z },
-        [&]( const PxCorners& corners ) { found.push_back( corners[0] ); } );
+        [&]( const PxCorners& corners, std::uint32_t ) { found.push_back( corners[0] ); } );
     return found;
 }
 

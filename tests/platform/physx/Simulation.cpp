@@ -1,5 +1,8 @@
 #include "Geometries.h"
 
+#include <atomic>
+#include <thread>
+
 using namespace physx;
 
 namespace
@@ -176,6 +179,52 @@ TEST_F( Simulation, ATwitchCostsSomeRestAndAFlightAll )
         EXPECT_NEAR( crate->getGlobalPose().p.y, 0.5f, 0.02f ) << speed;
         crate->release();
     }
+}
+
+TEST_F( Simulation, StepsAreTheSameOnAnyNumberOfThreads )
+{
+    // A heap that is shared out, small ones that are taken together, and a kinematic slab under all.
+    const auto play = []( std::size_t threadCount )
+    {
+        const PxParallelRunner runner =
+            [&]( std::size_t count, const std::function<void( std::size_t )>& function )
+        {
+            std::atomic<std::size_t> next = 0;
+            std::vector<std::jthread> threads;
+            for ( std::size_t i = 0; i < std::min( count, threadCount ); ++i )
+                threads.emplace_back(
+                    [&]
+                    {
+                        for ( std::size_t index; ( index = next++ ) < count; )
+                            function( count - 1 - index );
+                    } );
+        };
+        PxScene scene( { .runInParallel = threadCount > 0 ? runner : nullptr } );
+        AddStatic( scene, MakeMeshBox( { 50, 1, 50 } ), { { 0, -1, 0 } } );
+        PxRigidActor* slab = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+            .shapes = { { PxBoxGeometry{ { 30, 0.5f, 30 } } } },
+            .name = 1 } );
+        for ( int i = 0; i < 900; ++i )
+        {
+            const int layer = i / 64;
+            PxActorDesc crate =
+                MakeCrate( i < 700 ? PxVec3{ 1.02f * float( i % 8 ) + 0.1f * float( layer % 3 ),
+                                         1.05f + 1.03f * float( layer ), 1.02f * float( i / 8 % 8 ) }
+                                   : PxVec3{ float( i % 10 * -3 ) - 3, 1.05f + 1.1f * float( i % 4 ),
+                                         float( i % 7 * 3 ) - 9 } );
+            crate.name = std::uint64_t( i ) + 2;
+            scene.createActor( crate );
+        }
+        for ( int step = 1; step <= 40; ++step )
+        {
+            slab->setKinematicTarget( { { 0.01f * float( step ), 0, 0 } } );
+            scene.simulate( cStep );
+        }
+        return scene.takeSnapshot();
+    };
+    const std::vector<char> expected = play( 0 );
+    for ( const std::size_t threadCount : { 1, 4, 8 } )
+        EXPECT_TRUE( play( threadCount ) == expected ) << threadCount << " threads";
 }
 
 TEST_F( Simulation, ASnapshotLeavesAnActorWhereItWasMadeAndIsRefusedIfDamaged )

@@ -13,6 +13,7 @@ CharacterControllerComponent::CharacterControllerComponent( const CharacterContr
     , m_desc( other.m_desc )
     , m_fallSpeed( other.m_fallSpeed )
     , m_isOnGround( other.m_isOnGround )
+    , m_ledge( other.m_ledge )
 {
     SetCollideMask( other.GetCollideMask() );
 }
@@ -46,6 +47,7 @@ bool CharacterControllerComponent::Serialize(
     archive.Serialize( "velocity", character.velocity );
     archive.Serialize( "fall_speed", character.m_fallSpeed );
     archive.Serialize( "is_on_ground", character.m_isOnGround );
+    archive.Serialize( "ledge", character.m_ledge );
     if ( archive.IsLoading() )
     {
         character.Unpack( desc );

@@ -69,7 +69,7 @@ public:
     Math::Vector3 velocity;
 
     /// Hears of each shape that a move meets, with the rights of the system: it may push bodies, but not add, remove
-    /// or replace any. It is not saved.
+    /// or replace any. Characters that move later in the same frame do not see yet where it puts a body. It is not saved.
     std::function<void( const CharacterControllerHit& )> onHit;
 
 private:
@@ -84,6 +84,7 @@ private:
     physx::PxFilterData m_filterData{ 255, 0xFFFFFFFF, cNoExclusion, 0 };
     float m_fallSpeed = 0;
     bool m_isOnGround = false;
+    float m_ledge = -1; ///< see PxController::getLedge
     PhysxPtr<physx::PxController> m_controller;
     Entity m_owner;           ///< whom the controller was made for; invalid before
     Math::Vector3 m_scale;    ///< that it was made for

@@ -1,6 +1,7 @@
 #include <vorl/physics/CharacterControllerSystem.h>
 
 #include <vorl/physics/CharacterControllerComponent.h>
+#include <vorl/physics/GroundMarks.h>
 #include <vorl/physics/PhysicsActors.h>
 #include <vorl/physics/PhysicsComponent.h>
 #include <vorl/physics/PhysicsGroupIds.h>
@@ -9,6 +10,7 @@
 #include <vorl/physics/PhysicsVariables.h>
 #include <vorl/physics/physx/PhysxUtils.h>
 #include <vorl/world/ParentComponent.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
@@ -71,12 +73,62 @@ void CharacterControllerSystem::Update( float deltaTime )
     const float seconds = std::min( deltaTime, cMaxPhysicsSteps * settings.stepSeconds );
     world.Visit<CharacterControllerComponent>(
         [&]( Entity ent, CharacterControllerComponent& character ) { FollowEntity( ent, character ); } );
+    m_moves.clear();
     world.Visit<CharacterControllerComponent>(
         [&]( Entity ent, CharacterControllerComponent& character )
         {
-            if ( character.m_controller && seconds > 0 )
-                Move( ent, character, seconds, settings.gravity );
+            if ( !character.m_controller || seconds <= 0 )
+                return;
+            float& fall = character.m_fallSpeed;
+            fall = character.m_desc.gravity_affected ? fall + settings.gravity * seconds : 0;
+            m_moves.push_back(
+                { ent, &character, ( ToPx( character.velocity ) - PxVec3{ 0, fall, 0 } ) * seconds } );
         } );
+    PlanMoves();
+
+    GroundMarks ways;
+    for ( const Move& move : m_moves )
+    {
+        const PxController& controller = *move.character->m_controller;
+        if ( !move.isPlanned || ways.Has( controller.getPlanBounds() ) )
+        {
+            const PxSceneReadLock lock( *m_scene );
+            Plan( move );
+        }
+        PxBounds3 way = controller.getActor()->getWorldBounds();
+        CarryOut( move );
+        way.include( controller.getActor()->getWorldBounds() );
+        ways.Set( way );
+    }
+}
+
+void CharacterControllerSystem::PlanMoves()
+{
+    constexpr float cReach = 0.5f;
+    constexpr std::size_t cChunk = 8;
+    GroundMarks places;
+    Vector<Move*> free;
+    for ( Move& move : m_moves )
+    {
+        const PxBounds3 place =
+            move.character->m_controller->getActor()->getWorldBounds().swept( move.way ).fattened( cReach );
+        move.isPlanned = !places.Has( place );
+        places.Set( place );
+        if ( move.isPlanned )
+            free.push_back( &move );
+    }
+    const PxSceneReadLock lock( *m_scene );
+    RunInParallel( ( free.size() + cChunk - 1 ) / cChunk,
+        [&]( std::size_t chunk )
+        {
+            for ( std::size_t i = chunk * cChunk; i < std::min( ( chunk + 1 ) * cChunk, free.size() ); ++i )
+                Plan( *free[i] );
+        } );
+}
+
+void CharacterControllerSystem::Plan( const Move& move ) const
+{
+    move.character->m_controller->plan( move.way, { move.character->m_filterData, &m_filter } );
 }
 
 void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerComponent& character )
@@ -88,7 +140,8 @@ void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerCom
     if ( PxController* controller = character.GetController();
          controller && ( isNew || place.position != character.m_position ) )
         controller->setPosition(
-            ToPx( place.position ) + GetCenterOffset( character.m_desc, character.m_scale, *controller ) );
+            ToPx( place.position ) + GetCenterOffset( character.m_desc, character.m_scale, *controller ),
+            isNew ? character.m_ledge : -1 );
     character.m_position = place.position;
 }
 
@@ -118,16 +171,15 @@ void CharacterControllerSystem::CreateController(
                 "negative" );
 }
 
-void CharacterControllerSystem::Move(
-    Entity ent, CharacterControllerComponent& character, float seconds, float gravity )
+void CharacterControllerSystem::CarryOut( const Move& move )
 {
+    const Entity ent = move.ent;
+    CharacterControllerComponent& character = *move.character;
     PxController& controller = *character.m_controller;
-    character.m_fallSpeed = character.m_desc.gravity_affected ? character.m_fallSpeed + gravity * seconds : 0;
     const PxVec3 before = controller.getPosition();
-    const PxVec3 velocity = ToPx( character.velocity ) - PxVec3{ 0, character.m_fallSpeed, 0 };
-    const PxControllerCollisionFlags flags =
-        controller.move( velocity * seconds, { character.m_filterData, &m_filter } );
+    const PxControllerCollisionFlags flags = controller.carryOut();
     character.m_isOnGround = flags & PxControllerCollisionFlag::eCOLLISION_DOWN;
+    character.m_ledge = controller.getLedge();
     if ( character.m_isOnGround )
         character.m_fallSpeed = 0;
     else if ( flags & PxControllerCollisionFlag::eCOLLISION_UP )

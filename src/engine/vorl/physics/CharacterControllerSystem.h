@@ -1,5 +1,7 @@
 #pragma once
 
+#include <platform/physx/PxMath.h>
+#include <vorl/base/Vector.h>
 #include <vorl/math/Transform.h>
 #include <vorl/physics/QueryFilter.h>
 #include <vorl/world/System.h>
@@ -16,26 +18,39 @@ class CharacterControllerComponent;
 
 /// Moves the entities with a CharacterControllerComponent through the scene of the world's PhysicsSystem, which it
 /// runs after. One that somebody else has moved takes its controller along; how it is turned plays no part.
-///
-///     world.AddSystem<PhysicsSystem>();
-///     world.AddSystem<CharacterControllerSystem>();
+/// They move one after the other, but most of the way is planned for all at once.
 class CharacterControllerSystem final : public SelfAware<CharacterControllerSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Characters; }
+
     void Init( World& world ) override;
     void Deinit() override;
     void Load( SerializationArchive& archive ) override;
     void Update( float deltaTime ) override;
 
 private:
+    struct Move
+    {
+        Entity ent;
+        CharacterControllerComponent* character;
+        physx::PxVec3 way;
+        bool isPlanned = false;
+    };
+
+    /// For all that are far enough from those before them.
+    void PlanMoves();
+    void Plan( const Move& move ) const;
+    void CarryOut( const Move& move );
+
     /// Brings the controller to its entity; makes it if need be.
     void FollowEntity( Entity ent, CharacterControllerComponent& character );
     void CreateController(
         Entity ent, CharacterControllerComponent& character, const Math::Transform& place );
-    void Move( Entity ent, CharacterControllerComponent& character, float seconds, float gravity );
 
     physx::PxScene* m_scene = nullptr;
-    CharacterControllerFilterCallback m_filter;
+    mutable CharacterControllerFilterCallback m_filter; ///< the same for all, and without a state
+    Vector<Move> m_moves;                               ///< of the frame at hand
 };
 
 } // namespace Vorl

@@ -67,6 +67,13 @@ bool PhysicsComponent::DescribesDynamicBody() const
         } );
 }
 
+void PhysicsComponent::ReleaseToWake()
+{
+    ReleaseBodies();
+    for ( PhysicsObjectState& state : m_states )
+        state = { state.position, state.orientation };
+}
+
 void PhysicsComponent::CreateBodies( PxScene& scene, Entity owner, Entity carrier,
     const Math::Transform& place, const SkeletonComponent* skeleton )
 {

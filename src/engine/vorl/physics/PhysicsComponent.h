@@ -85,9 +85,12 @@ private:
     /// Keeps how they would go on.
     void ReleaseBodies() { *this = PhysicsComponent( *this ); }
 
+    /// The next ones will be awake.
+    void ReleaseToWake();
+
     SmallVector<PhysicsObject, 1> m_objects;
     Entity m_owner;   ///< whom the bodies were made for; invalid before
-    Entity m_carrier; ///< whose dynamic bodies take these along, and so do not meet them; invalid for none
+    Entity m_carrier; ///< who takes these along, and so does not meet them; invalid for none
     Math::Transform
         m_place; ///< of the entity in the world when it was last looked at; the scale is that of the shapes
     PhysicsDesc m_desc;

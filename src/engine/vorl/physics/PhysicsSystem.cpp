@@ -1,6 +1,7 @@
 #include <vorl/physics/PhysicsSystem.h>
 
 #include <vorl/component/MotionEvents.h>
+#include <vorl/physics/CharacterControllerComponent.h>
 #include <vorl/physics/PhysicsActors.h>
 #include <vorl/physics/PhysicsComponent.h>
 #include <vorl/physics/PhysicsVariables.h>
@@ -21,13 +22,16 @@ static const bool s_filed = FilePlainSystems<PhysicsSystem>();
 void PhysicsSystem::Init( World& world )
 {
     SetAccess( world.GetSignature<PhysicsComponent, TransformComponent>(),
-        world.GetSignature<ParentComponent, SkeletonComponent, AnimatedCollisionDesc>() );
+        world.GetSignature<ParentComponent, SkeletonComponent, AnimatedCollisionDesc,
+            CharacterControllerComponent>() );
     m_scene.GetPxScene().userData = &world;
     m_animatedCollisions.emplace( world, m_scene.GetPxScene() );
+    m_replacements.emplace();
 }
 
 void PhysicsSystem::Deinit()
 {
+    m_replacements.reset();
     m_animatedCollisions.reset();
     GetWorld().GetStore().Visit<PhysicsComponent>(
         []( Entity, PhysicsComponent& physics ) { physics.ReleaseBodies(); } );
@@ -36,8 +40,6 @@ void PhysicsSystem::Deinit()
 void PhysicsSystem::Save( SerializationArchive& archive )
 {
     archive.Serialize( "left_over", m_leftOver );
-    std::uint32_t steps = m_scene.GetPxScene().getTimestamp();
-    archive.Serialize( "steps", steps );
     const std::vector<char> snapshot = m_scene.GetPxScene().takeSnapshot();
     Vector<std::uint8_t> bytes( snapshot.begin(), snapshot.end() );
     archive.SerializeBytes( "scene", bytes );
@@ -46,9 +48,6 @@ void PhysicsSystem::Save( SerializationArchive& archive )
 void PhysicsSystem::Load( SerializationArchive& archive )
 {
     archive.Serialize( "left_over", m_leftOver );
-    std::uint32_t steps = 0;
-    archive.Serialize( "steps", steps );
-    m_scene.GetPxScene().setTimestamp( steps );
     m_snapshot.clear();
     archive.SerializeBytes( "scene", m_snapshot );
 
@@ -81,6 +80,7 @@ void PhysicsSystem::Update( float deltaTime )
     const PhysicsSettings settings = GetPhysicsSettings();
     m_scene.GetPxScene().setGravity( { 0, -settings.gravity, 0 } );
 
+    ReleaseOutdatedBodies();
     m_movers.clear();
     world.Visit<PhysicsComponent>(
         [&]( Entity ent, PhysicsComponent& physics ) { FollowEntity( ent, physics ); } );
@@ -96,8 +96,32 @@ void PhysicsSystem::Update( float deltaTime )
     const float share = std::isfinite( due ) ? due - std::floor( due ) : 0;
     m_leftOver = share * settings.stepSeconds;
     m_scene.GetPxScene().simulate( settings.stepSeconds, steps, share );
+    // A parent takes its children along, who then go to where their own bodies are.
+    std::ranges::stable_sort( m_movers, {}, &Mover::depth );
     for ( const Mover& mover : m_movers )
         FollowBody( mover, share );
+}
+
+void PhysicsSystem::ReleaseOutdatedBodies()
+{
+    const Vector<IdString> names = m_replacements->Take();
+    if ( names.empty() )
+        return;
+    const auto isOutdated = [&]( const SharedPtr<const PhysicsShape>& shape )
+    {
+        const auto* mesh = shape ? shape->As<PhysicsMeshShape>() : nullptr;
+        const auto* field = shape ? shape->As<PhysicsHeightFieldShape>() : nullptr;
+        return ( mesh && std::ranges::count( names, mesh->mesh ) ) ||
+               ( field && std::ranges::count( names, field->mesh ) );
+    };
+    GetWorld().Visit<PhysicsComponent>(
+        [&]( Entity, PhysicsComponent& physics )
+        {
+            if ( physics.m_owner.IsValid() &&
+                 std::ranges::any_of( physics.m_desc.objects, [&]( const PhysicsObjectDesc& object )
+                     { return std::ranges::any_of( object.Shapes, isOutdated ); } ) )
+                physics.ReleaseToWake();
+        } );
 }
 
 void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
@@ -113,11 +137,7 @@ void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
          ( place.scale != physics.m_place.scale && !IsSameScale( place.scale, physics.m_place.scale ) ) )
     {
         if ( physics.m_owner.IsValid() )
-        {
-            physics.ReleaseBodies();
-            for ( PhysicsObjectState& state : physics.m_states )
-                state = { state.position, state.orientation }; // it wakes
-        }
+            physics.ReleaseToWake();
         physics.CreateBodies( m_scene.GetPxScene(), ent, carrier, place,
             GetWorld().GetComponent<const SkeletonComponent>( ent ) );
         RecordTags( ent );
@@ -130,7 +150,10 @@ void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
     if ( wasMoved || std::ranges::any_of( physics.m_objects, followsBone ) )
         PlaceFollowers( ent, physics );
     if ( std::ranges::any_of( physics.m_objects, &PhysicsObject::isDynamic ) )
-        m_movers.push_back( { ent, &physics, wasMoved } );
+    {
+        const auto* link = GetWorld().GetComponent<const ParentComponent>( ent );
+        m_movers.push_back( { ent, &physics, wasMoved, link ? link->depth : 0 } );
+    }
 }
 
 Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics ) const
@@ -140,8 +163,10 @@ Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics )
         GetWorld().GetHierarchy().VisitParents( ent,
             [&]( Entity parent )
             {
-                const auto* above = GetWorld().GetComponent<const PhysicsComponent>( parent );
-                if ( above && above->DescribesDynamicBody() )
+                const auto [above, character] =
+                    GetWorld().GetComponents<const PhysicsComponent, const CharacterControllerComponent>(
+                        parent );
+                if ( character || ( above && above->DescribesDynamicBody() ) )
                     carrier = parent;
                 return !carrier.IsValid();
             } );

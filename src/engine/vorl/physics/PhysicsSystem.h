@@ -2,6 +2,7 @@
 
 #include <vorl/base/Variant.h>
 #include <vorl/physics/AnimatedCollisions.h>
+#include <vorl/physics/MeshReplacements.h>
 #include <vorl/physics/physx/PhysxScene.h>
 #include <vorl/world/System.h>
 
@@ -15,16 +16,14 @@ class PhysicsComponent;
 /// Bodies that only follow do not push the dynamic entity that they hang under.
 /// When a body falls asleep, a PhysicsSleepEvent goes out on the system bus and to its entity.
 ///
-///     world.AddSystem<PhysicsSystem>(); // after movements and affectors
-///     world.AddSystem<CharacterControllerSystem>();
-///     world.AddSystem<TransformsSynchronizeSystem>();
-///
 /// Steps last "physx_step_ms"; what is left of a frame is bridged by interpolation.
 class PhysicsSystem final : public SelfAware<PhysicsSystem, System>
 {
 public:
     /// There from the start, and until the system is destroyed.
     PhysxScene& GetScene() { return m_scene; }
+
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Physics; }
 
     void Init( World& world ) override;
     void Deinit() override;
@@ -43,11 +42,15 @@ private:
         Entity ent;
         PhysicsComponent* physics;
         bool wasMoved; ///< by somebody else
+        int depth;     ///< below its topmost parent
     };
+
+    /// Takes the bodies away that were made of a mesh whose file has changed since.
+    void ReleaseOutdatedBodies();
 
     /// Before the steps: brings the bodies to their entity.
     void FollowEntity( Entity ent, PhysicsComponent& physics );
-    /// For an entity whose bodies only follow it: the nearest above it with a dynamic body, if any.
+    /// For an entity whose bodies only follow it: the nearest above it with a dynamic body or a character, if any.
     Entity FindCarrier( Entity ent, const PhysicsComponent& physics ) const;
     void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );
     void PlaceFollowers( Entity ent, PhysicsComponent& physics );
@@ -60,6 +63,7 @@ private:
 
     PhysxScene m_scene;
     Optional<AnimatedCollisions> m_animatedCollisions;
+    Optional<MeshReplacements> m_replacements;
     Vector<Mover> m_movers;
     Vector<std::uint8_t> m_snapshot; ///< of the scene, from Load until the first frame
     float m_leftOver = 0;            ///< seconds that no step has covered yet

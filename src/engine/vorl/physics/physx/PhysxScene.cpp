@@ -1,12 +1,15 @@
 #include <vorl/physics/physx/PhysxScene.h>
 
 #include <vorl/physics/PhysicsVariables.h>
+#include <vorl/world/RunInParallel.h>
 
 namespace Vorl
 {
 
 PhysxScene::PhysxScene()
-    : m_scene( { .bounceThresholdVelocity = GetPhysicsSettings().bounceThreshold } )
+    : m_scene( { .bounceThresholdVelocity = GetPhysicsSettings().bounceThreshold,
+          .runInParallel = []( std::size_t count, const std::function<void( std::size_t )>& function )
+          { RunInParallel( count, function ); } } )
 {
 }
 

@@ -1,0 +1,228 @@
+#include "Geometries.h"
+
+#include <map>
+#include <string>
+
+#include <platform/physx/PxController.h>
+
+using namespace physx;
+
+namespace
+{
+
+constexpr float cStep = 1 / 60.f;
+constexpr int cCount = 200;
+
+/// Things do not meet each other, so that only the ground tells them apart.
+constexpr PxContactFilter cGroundOnly{ 1, 2 }, cThing{ 2, 1 };
+
+/// 120 m of level ground at height 0, in squares of one metre where it is made of triangles.
+std::map<std::string, PxShapeDesc> MakeLevelGrounds()
+{
+    constexpr std::uint32_t cSide = 120;
+    constexpr float cHalf = cSide / 2.f;
+    std::vector<PxVec3> points;
+    std::vector<PxTriangle> triangles;
+    for ( std::uint32_t z = 0; z <= cSide; ++z )
+        for ( std::uint32_t x = 0; x <= cSide; ++x )
+        {
+            const auto corner = std::uint32_t( points.size() ), next = corner + cSide + 1;
+            points.push_back( { float( x ) - cHalf, 0, float( z ) - cHalf } );
+            if ( x < cSide && z < cSide )
+                triangles.insert(
+                    triangles.end(), { { corner, next, next + 1 }, { corner, next + 1, corner + 1 } } );
+        }
+    const std::vector<float> heights( points.size() );
+    return { { "box", { PxBoxGeometry{ { cHalf, 1, cHalf } }, { { 0, -1, 0 } } } },
+        { "mesh", { PxTriangleMeshGeometry{ createTriangleMesh( cookTriangleMesh( points, triangles ) ) } } },
+        { "field",
+            { PxHeightFieldGeometry{ createHeightField( cookHeightField( cSide + 1, cSide + 1, heights ) ) },
+                { { -cHalf, 0, -cHalf } } } } };
+}
+
+struct Thing
+{
+    const char* name;
+    PxGeometryHolder geometry;
+    float height; ///< of its centre when it lies
+};
+
+std::vector<Thing> MakeThings()
+{
+    return { { "ball", PxSphereGeometry{ 0.3f }, 0.3f },
+        { "crate", PxBoxGeometry{ { 0.5f, 0.5f, 0.5f } }, 0.5f },
+        { "board", PxBoxGeometry{ { 1, 0.02f, 0.15f } }, 0.02f },
+        { "rifle", PxBoxGeometry{ { 0.5f, 0.1f, 0.03f } }, 0.1f },
+        { "pole", PxCapsuleGeometry{ 0.05f, 1 }, 0.05f },
+        { "stone", MakeHullBox( { 0.3f, 0.2f, 0.4f } ), 0.2f } };
+}
+
+struct Motion
+{
+    const char* name;
+    float friction;
+    float speed;     ///< along the ground; without any they fall from ten metres
+    float mostHop;   ///< higher than on a box
+    float speedLoss; ///< more than on a box
+};
+
+struct Outcome
+{
+    int lostCount = 0;
+    float highest = 0;
+    float meanSpeed = 0;
+};
+
+Outcome Play( const PxShapeDesc& ground, const Thing& thing, const Motion& motion )
+{
+    PxScene scene;
+    scene.createActor(
+        { .shapes = { ground }, .material = { .friction = motion.friction }, .contacts = cGroundOnly } );
+    std::vector<PxRigidActor*> actors;
+    for ( int i = 0; i < cCount; ++i )
+    {
+        const float angle = 0.71f * float( i );
+        PxActorDesc desc{ .kind = PxActorKind::eDYNAMIC,
+            .pose = { { 3.1f * float( i % 20 - 10 ), thing.height, 3.3f * float( i / 20 - 5 ) } },
+            .shapes = { { thing.geometry } },
+            .material = { .friction = motion.friction },
+            .contacts = cThing,
+            .linearDamping = 0.05f,
+            .angularDamping = 0.05f };
+        if ( motion.speed > 0 )
+            desc.linearVelocity = PxVec3{ std::cos( angle ), 0, std::sin( angle ) } * motion.speed;
+        else
+        {
+            desc.pose.p.y = 10;
+            desc.pose.q = Turn( { 1, float( i % 7 ), float( i % 3 ) }, 17 * float( i ) );
+            desc.angularVelocity = { float( i % 5 ), float( i % 3 ), -2 };
+        }
+        if ( thing.geometry.get<PxSphereGeometry>() && motion.friction > 0 )
+            desc.angularVelocity = PxVec3{ desc.linearVelocity.z, 0, -desc.linearVelocity.x } / thing.height;
+        actors.push_back( scene.createActor( desc ) );
+    }
+    Outcome outcome;
+    for ( int step = 0; step < ( motion.speed > 0 ? 90 : 180 ); ++step )
+    {
+        scene.simulate( cStep );
+        if ( motion.speed > 0 )
+            for ( const PxRigidActor* actor : actors )
+                outcome.highest = std::max( outcome.highest, actor->getGlobalPose().p.y - thing.height );
+    }
+    for ( const PxRigidActor* actor : actors )
+    {
+        const PxVec3 velocity = actor->getLinearVelocity();
+        outcome.lostCount += !( actor->getGlobalPose().p.y > 0 );
+        outcome.meanSpeed += std::hypot( velocity.x, velocity.z ) / cCount;
+    }
+    return outcome;
+}
+
+} // namespace
+
+TEST( Playground, ThingsMoveOnTrianglesAsOnABox )
+{
+    constexpr Motion cMotions[] = {
+        { "dropped", 0.5f, 0, 0, 0 }, { "rolled", 0.5f, 10, 0.15f, 0.5f }, { "slid", 0, 8, 0.15f, 0.1f } };
+    const auto grounds = MakeLevelGrounds();
+    for ( const Thing& thing : MakeThings() )
+        for ( const Motion& motion : cMotions )
+        {
+            const Outcome onBox = Play( grounds.at( "box" ), thing, motion );
+            for ( const char* ground : { "mesh", "field" } )
+            {
+                SCOPED_TRACE( testing::Message() << thing.name << ' ' << motion.name << " on a " << ground );
+                const Outcome outcome = Play( grounds.at( ground ), thing, motion );
+                EXPECT_EQ( outcome.lostCount, 0 );
+                EXPECT_LE( outcome.highest, onBox.highest + motion.mostHop );
+                if ( motion.speed > 0 )
+                    EXPECT_NEAR( outcome.meanSpeed, onBox.meanSpeed, motion.speedLoss );
+            }
+        }
+}
+
+TEST( Playground, ACharacterWithAShieldKeepsToSlopesStairsAndLifts )
+{
+    struct Way
+    {
+        const char* name;
+        float degrees;    ///< of the ground
+        float stepHeight; ///< of stairs down, a metre long
+        float liftSpeed;
+    };
+
+    constexpr Way cWays[] = { { "level" }, { "down", -20 }, { "up", 20 }, { "steeply down", -40 },
+        { "stairs", 0, 0.3f }, { "sinking lift", 0, 0, -3 }, { "rising lift", 0, 0, 3 } };
+    for ( const bool isMesh : { false, true } )
+        for ( const Way& way : cWays )
+        {
+            SCOPED_TRACE( testing::Message() << way.name << ( isMesh ? " of triangles" : " of boxes" ) );
+            PxScene scene;
+            const auto addBlock = [&]( const PxVec3& center, const PxVec3& half, const PxQuat& turn )
+            {
+                return scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                    .pose = { center, turn },
+                    .shapes = { { isMesh ? MakeMeshBox( half ) : PxBoxGeometry{ half } } } } );
+            };
+            const PxQuat turn = Turn( { 0, 0, 1 }, way.degrees );
+            PxRigidActor* ground = nullptr;
+            for ( float step = 0; step < ( way.stepHeight > 0 ? 12 : 1 ); ++step )
+                ground = addBlock( turn.rotate( { 0, -5, 0 } ) + PxVec3{ step, -step * way.stepHeight, 0 },
+                    { way.stepHeight > 0 ? 0.5f : 40, 5, 10 }, turn );
+
+            constexpr std::uint32_t cOwner = 7;
+            PxController* walker = PxController::create( scene, { .geometry = PxCapsuleGeometry{ 0.4f, 0.5f },
+                                                                    .position = { 0, 1, 0 },
+                                                                    .contacts = { .owner = cOwner } } );
+            PxRigidActor* shield = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                .pose = { { 0.5f, 1, 0 } },
+                .shapes = { { PxBoxGeometry{ { 0.1f, 0.5f, 0.4f } } } },
+                .contacts = { .owner = cOwner } } );
+            int framesInAir = 0;
+            float fallSpeed = 0, groundHeight = 0;
+            for ( int frame = 0; frame < 120; ++frame )
+            {
+                const bool hasStarted = frame > 10;
+                if ( way.liftSpeed != 0 && hasStarted )
+                    ground->setKinematicTarget(
+                        { { 0, -5 + ( groundHeight += way.liftSpeed * cStep ), 0 } } );
+                fallSpeed += 9.81f * cStep;
+                const PxVec3 velocity{ hasStarted ? 5.f : 0.f, -fallSpeed, 0 };
+                const bool stands =
+                    walker->move( velocity * cStep ) & PxControllerCollisionFlag::eCOLLISION_DOWN;
+                framesInAir += hasStarted && !stands;
+                fallSpeed = stands ? 0 : fallSpeed;
+                shield->setKinematicTarget( { walker->getPosition() + PxVec3{ 0.5f, 0, 0 } } );
+                scene.simulate( cStep );
+            }
+            EXPECT_EQ( framesInAir, 0 );
+            EXPECT_GT( walker->getPosition().x, std::cos( way.degrees / 57.3f ) * 8 );
+            walker->release();
+        }
+}
+
+TEST( Playground, APlatformThatIsPutElsewhereThrowsNothing )
+{
+    PxScene scene;
+    AddStatic( scene, MakeMeshBox( { 50, 1, 50 } ), { { 0, -1, 0 } } );
+    PxRigidActor* platform = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+        .pose = { { 0, 0.5f, 0 } },
+        .shapes = { { PxBoxGeometry{ { 2, 0.5f, 2 } } } } } );
+    std::vector<PxRigidActor*> crates;
+    for ( const float x : { 0.f, 5.f } ) // on it, and in its way
+        crates.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { { x, x > 0 ? 0.5f : 1.5f, 0 } },
+            .shapes = { { PxBoxGeometry{ { 0.5f, 0.5f, 0.5f } } } } } ) );
+    scene.simulate( cStep, 10 );
+    platform->setKinematicTarget( { { 10, 0.5f, 0 } } );
+    float fastest = 0;
+    for ( int step = 0; step < 60; ++step )
+    {
+        scene.simulate( cStep );
+        for ( const PxRigidActor* crate : crates )
+            fastest = std::max( fastest, crate->getLinearVelocity().magnitude() );
+    }
+    EXPECT_LT( fastest, 5 );
+    EXPECT_THAT( crates[0]->getGlobalPose().p, IsAt( { 0, 0.5f, 0 }, 0.3f ) );
+    EXPECT_THAT( crates[1]->getGlobalPose().p, IsAt( { 5, 0.5f, 0 }, 0.05f ) );
+}
