@@ -122,6 +122,33 @@ TEST_F( Machines, AreEnteredAndLeftOverAndOverAlsoAfterResuming )
         }
 }
 
+TEST_F( Machines, ResumeAmongStatesOfOneNameAndWithTheMarkerJustPassed )
+{
+    ASSERT_TRUE(
+        StartStates( Motion( "same", "five" ) + Motion( "same", "nine" ), Way( 0, 1, When( "next" ) ) ) );
+    values.Set( "next", 1 );
+    Run( 1 );
+    Resume( running->Capture() );
+    EXPECT_EQ( Run( 1 ), 9 );
+
+    const string once = Motion( "once", "ramp", "loop 0" );
+    ASSERT_TRUE( StartStates( once + Motion( "nine", "nine" ),
+        Way( 0, 1, "condition {" + Condition( "MarkerReached", "marker_name b" ) + "}" ) ) );
+    while ( markers.find( 'b' ) == markers.npos )
+        Run( 1 );
+    Resume( running->Capture() );
+    EXPECT_EQ( Run( 1 ), 9 );
+}
+
+TEST_F( Machines, WaysThatLeadNowhereAreTold )
+{
+    for ( const string& way : { Way( 7, 0 ), Way( 0, 7 ), Way( 0, 1, When( "b" ) ) } )
+    {
+        ASSERT_TRUE( StartStates( cFiveAndNine, Way( 0, 1, When( "a" ) ) + way ) );
+        EXPECT_THAT( reports.TakeAssertions(), testing::SizeIs( 1 ) ) << way;
+    }
+}
+
 TEST_F( Machines, LayersConcernTheirBonesInTheirWay )
 {
     const struct

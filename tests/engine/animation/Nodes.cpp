@@ -154,6 +154,30 @@ TEST_F( Nodes, BringABoneToItsGoalInEveryFrame )
     }
 }
 
+TEST_F( Nodes, LeaveABoneAloneThatHasNothingToReach )
+{
+    values.Set( "gust", NAN );
+
+    const struct
+    {
+        const char* type;
+        const char* fields;
+        Wired x;
+        std::size_t reports;
+    } cases[] = {
+        { "LookAt", "goal_type 1", Number( 0 ), 0 }, { "LookAt", "", cGust, 1 }, { "MoveTo", "", cGust, 1 } };
+
+    for ( const auto& tried : cases )
+    {
+        ASSERT_TRUE( StartStates( Tree( { "AddTwoPose", "",
+            { Still( "five" ), { tried.type, std::string( "ik_bone left;" ) + tried.fields,
+                                   { Point( tried.x, 0, 0 ) } } } } ) ) );
+        EXPECT_EQ( Run( 3 ), 5 );
+        EXPECT_EQ( running->GetPose()[1].position, Math::Vector3() ) << tried.type;
+        EXPECT_THAT( reports.TakeAssertions(), testing::SizeIs( tried.reports ) ) << tried.type;
+    }
+}
+
 // The bones' own axes are not each other's mirror images, as in most rigs.
 TEST_F( Nodes, AMirroredPoseIsTheMirrorImageInTheModel )
 {

@@ -194,6 +194,19 @@ TEST_F( SampleReed, WithoutAGraphPlaysTheAnimationsThatItDescribes )
         std::abs( Dot( GetTip( reed ).orientation, turn( { 0, 0, 1 } ) * turn( { 1, 0, 0 } ) ) ), 1, 1e-5f );
 }
 
+TEST_F( SampleReed, AMisspeltAnimationIsToldOnce )
+{
+    for ( int i = 0; i < 2; ++i )
+    {
+        const Entity reed = world.CreateEntity();
+        world.AddComponent<TransformComponent>( reed );
+        world.AddComponent( reed, SkeletonDesc{ {}, name.c_str() } );
+        world.AddComponent( reed, AnimationDesc{ { { "swya" } } } );
+    }
+    Run( 2 );
+    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "swya" ) ) );
+}
+
 TEST_F( SampleReed, AThousandOnEightThreadsMoveAsOneAlone )
 {
     const Entity alone = Plant();

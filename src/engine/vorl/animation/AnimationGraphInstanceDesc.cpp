@@ -26,6 +26,7 @@ void LayerDesc::Describe( TypeBuilder<LayerDesc>& type )
     type.Field( "state_path", &LayerDesc::state_path );
     type.Field( "time", &LayerDesc::time );
     type.Field( "blend_tree_data_map", &LayerDesc::blend_tree_data_map );
+    type.Field( "marker_names", &LayerDesc::marker_names );
 }
 
 void AnimationGraphInstanceDesc::Describe( TypeBuilder<AnimationGraphInstanceDesc>& type )

@@ -36,7 +36,8 @@ struct AnimationGraphLayerInstanceDesc
     UtfString layer_name;
     Vector<UtfString> state_path; ///< the layer, the machines and references, and the current state
     FlatMap<BlendTreeDataKey, DataHolder> blend_tree_data_map;
-    std::uint64_t time = 0; ///< in milliseconds
+    std::uint64_t time = 0;         ///< in milliseconds
+    Vector<UtfString> marker_names; ///< that the state passed last, for the transitions of the next frame
 
     static void Describe( TypeBuilder<AnimationGraphLayerInstanceDesc>& type );
 };

@@ -222,10 +222,20 @@ AnimationGraphLayerInstanceDesc AnimationRuntimeLayer::Capture() const
     const AnimationRuntimeState* const state = GetCurrentState();
     if ( !state )
         return description;
-    for ( const AnimationStateNode* node : m_path )
+    const AnimationStateNode* above = nullptr;
+    const auto add = [&]( const AnimationStateNode* node )
+    {
         description.state_path.push_back( node->GetName() );
-    description.state_path.push_back( state->node->GetName() );
+        if ( above && above->FindNext( *this, node->GetName() ) != node )
+            description.state_path.back() =
+                Message( node->GetName(), "#", node->parent->FindChildIndex( node ).value_or( -1 ) ).View();
+        above = node;
+    };
+    std::ranges::for_each( m_path, add );
+    add( state->node );
     description.time = std::uint64_t( std::max( std::round( state->time ), 0.0 ) );
+    for ( const MarkerEvent& marker : state->pose.markerEvents )
+        description.marker_names.push_back( marker.markerName );
     for ( const AnimationRuntimeState::Block& block : state->blocks )
         if ( block.isSet )
         {
@@ -249,6 +259,8 @@ void AnimationRuntimeLayer::Restore( const AnimationGraphLayerInstanceDesc& desc
     AnimationRuntimeState& state = ActivateState( *node );
     m_isRestoring = false;
     state.time = double( description.time );
+    for ( const UtfString& marker : description.marker_names )
+        state.pose.markerEvents.push_back( { "", marker, node->GetName() } );
     for ( AnimationRuntimeState::Block& block : state.blocks )
         if ( const auto found = description.blend_tree_data_map.find( block.key );
              found != description.blend_tree_data_map.end() && found->second.size == block.size )

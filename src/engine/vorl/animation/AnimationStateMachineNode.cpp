@@ -1,5 +1,7 @@
 #include <vorl/animation/AnimationStateMachineNode.h>
 
+#include <charconv>
+
 #include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/animation/RefuseEmptyEntries.h>
 #include <vorl/reflection/ContainerTypes.h>
@@ -76,12 +78,20 @@ AnimationRuntimeState* Machine::CreateRuntimeState( AnimationRuntimeLayer& layer
     return layer.Enter( *m_startNode );
 }
 
-const AnimationStateNode* Machine::FindNext( const AnimationRuntimeLayer&, UtfStringView name ) const
+// A child that is not the first of its name is found as "name#index".
+const AnimationStateNode* Machine::FindNext( const AnimationRuntimeLayer& layer, UtfStringView name ) const
 {
     for ( const auto& child : m_children )
         if ( child->GetName() == name )
             return child.get();
-    return nullptr;
+    const std::size_t mark = name.rfind( '#' );
+    if ( mark == name.npos )
+        return nullptr;
+    int index = -1;
+    std::from_chars( name.data() + mark + 1, name.data() + name.size(), index );
+    const AnimationStateNode* const child = GetChild( index );
+    return child && child->GetName() == name.substr( 0, mark ) ? child
+                                                               : FindNext( layer, name.substr( 0, mark ) );
 }
 
 void Machine::Link()
@@ -98,8 +108,11 @@ void Machine::ReadTransitions( SerializationArchive& archive )
     Vector<AnimationStateTransitionDef> definitions;
     archive.Serialize( "transition_vec", definitions );
     for ( AnimationStateTransitionDef& definition : definitions )
-        if ( auto* transition =
-                 AddTransition( GetChild( definition.source ), GetChild( definition.destination ) ) )
+    {
+        const AnimationStateNode* const source = GetChild( definition.source );
+        if ( !source && definition.source != -1 )
+            Assert( Message( "A transition leaves the state ", definition.source, ", which is not there" ) );
+        else if ( auto* transition = AddTransition( source, GetChild( definition.destination ) ) )
         {
             if ( !transition->destination )
                 Assert( Message(
@@ -110,6 +123,11 @@ void Machine::ReadTransitions( SerializationArchive& archive )
             transition->duration = definition.duration;
             transition->isAuthoritative = definition.isAuthoritative;
         }
+        else
+            Assert( Message( "Of two transitions from the state ", definition.source, " to ",
+                definition.destination,
+                " the second is left out: one with an AnimationOrTransitionCondition does for both" ) );
+    }
 }
 
 void Machine::WriteTransitions( SerializationArchive& archive ) const

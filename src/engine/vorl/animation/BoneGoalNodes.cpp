@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include <vorl/animation/AnimationEvalNode.h>
 #include <vorl/math/Euler.h>
 #include <vorl/reflection/TypeBuilder.h>
@@ -63,6 +65,11 @@ struct GoalNodeOf : EvalNodeOf<Self>
                 Message( "there is no bone ", ikBone.GetString(), " that has a parent" ).View() );
         if ( !isUsable || !goal )
             return {};
+        if ( !std::isfinite( goal->x + goal->y + goal->z ) )
+        {
+            this->ReportFault( "its goal is no finite place" );
+            return MakeEvalValue( context.NewNeutralPose() );
+        }
         const auto localOf = [&]( std::size_t index )
         {
             return Transform::Combine( skeleton.GetNeutralPose()[index],
@@ -102,6 +109,8 @@ struct AnimationLookAtNode : GoalNodeOf<AnimationLookAtNode>
 
     void Reach( Transform& local, const Transform& toParent, const Vector3& place, const Vector3& goal ) const
     {
+        if ( ( goalType == DIRECTION ? goal : goal - place ).Length() < 0.0001f )
+            return; // there is nothing to look at, as with a stick at rest
         const auto towards = [&]( const Vector3& point )
         { return toParent.TransformPoint( point ) - local.position; };
         local.LookAlong(

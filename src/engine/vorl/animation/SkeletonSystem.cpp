@@ -3,6 +3,7 @@
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/AnimationGraphSystem.h>
 #include <vorl/animation/AnimationMotionNode.h>
+#include <vorl/base/Map.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/LatestResources.h>
@@ -32,11 +33,20 @@ SkeletonComponent MakeBones( const SharedPtr<Skeleton>& skeleton, const Skeleton
     return bones;
 }
 
-SharedPtr<const AnimationGraph> MakeGraph( const AnimationDesc& description )
+/// The animations that skeletons have been asked for in vain.
+using MissingAnimations = FlatSet<std::pair<StringHash, StringHash>>;
+
+SharedPtr<const AnimationGraph> MakeGraph(
+    const AnimationDesc& description, const Skeleton& skeleton, MissingAnimations& missing )
 {
     const auto graph = MakeShared<AnimationGraph>();
     for ( const AnimationDesc::Anim& animation : description.animations )
     {
+        const IdString name( animation.animName.View() );
+        if ( !skeleton.FindAnimationByName( name ) &&
+             missing.emplace( skeleton.GetNameId().GetStringHash(), name.GetStringHash() ).second )
+            Assert(
+                Message( "The skeleton ", skeleton.GetName(), " has no animation ", animation.animName ) );
         auto motion = MakeUnique<AnimationMotionNode>();
         motion->metadata->name = animation.animName;
         motion->animName = animation.animName.View();
@@ -117,7 +127,7 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
         if ( !name.IsEmpty() )
             graph = m_graphs.Get( name );
         else if ( const auto* animations = GetWorld().GetComponent<const AnimationDesc>( ent ) )
-            graph = MakeGraph( *animations );
+            graph = MakeGraph( *animations, *skeleton, m_missing );
         if ( !graph )
             return;
         const auto running = MakeShared<AnimationRuntimeGraph>(
@@ -128,6 +138,7 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
 
     LatestResources<Skeleton> m_skeletons;
     LatestResources<AnimationGraph> m_graphs;
+    MissingAnimations m_missing;
     EntityCommandBuffer m_changes;
 };
 

@@ -13,6 +13,8 @@ class SkeletonSystem final : public SelfAware<SkeletonSystem, GroupSystem>
 {
 public:
     SkeletonSystem();
+
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Transforms; }
 };
 
 } // namespace Vorl

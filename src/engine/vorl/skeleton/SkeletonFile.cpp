@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -223,9 +224,13 @@ void ReadSkeleton( Skeleton& skeleton, UtfStringView bytes, const PTree& rig )
     Require( !bones.empty(), "the skeleton has no bones" );
     skeleton.SetBones( BoneTable( bones ), std::move( neutral ) );
     Require( skeleton.GetBoneOrder().size() == bones.size(), "a bone hangs under itself" );
+    const PTree& markers = GetBlock( rig, "markers" );
     Vector<SharedPtr<SkeletalAnim>> animations;
     for ( const Clip& clip : clips )
-        animations.push_back( MakeAnimation( clip, bones.size(), GetBlock( rig, "markers" ) ) );
+        animations.push_back( MakeAnimation( clip, bones.size(), markers ) );
+    for ( const auto& [animation, itsTracks] : markers )
+        if ( std::ranges::count( clips, animation.View(), &Clip::name ) == 0 )
+            Assert( Message( "There are markers for an unknown animation: ", animation ) );
     skeleton.SetAnimations( std::move( animations ) );
     ReadMirror( skeleton, rig );
 }
