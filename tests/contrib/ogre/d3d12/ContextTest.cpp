@@ -1,3 +1,4 @@
+#include <OgreHardwarePixelBuffer.h>
 #include <OgreMatrix4.h>
 
 #include <contrib/ogre/d3d12/D3D12RenderSystem.h>
@@ -131,6 +132,24 @@ TEST_F( D3D12Contexts, ADynamicBuffersNewCopyIsBoundWithinARecording )
         } );
     for ( int draw = 0; draw < 3; ++draw )
         EXPECT_EQ( work.at( draw ).vertexBuffers[0].As<float>()[0], float( draw ) );
+}
+
+TEST_F( D3D12Contexts, APictureIsWrittenWithoutWaitingForTheCard )
+{
+    const PipelineStateDesc desc = Describe( cFragmentSource, cPlainVertexSource );
+    const TexturePtr film = MakeTexture( "film", TU_DYNAMIC, 1 );
+    machine.SetPace( Gpu::Pace::Held );
+    for ( std::uint32_t texel : { 1, 2 } )
+        film->getBuffer()->blitFromMemory( PixelBox( 1, 1, 1, PF_A8B8G8R8, &texel ) );
+    machine.SetPace( Gpu::Pace::OnDemand );
+    const auto work = Record(
+        [&]( RenderContext& context )
+        {
+            Set( context, desc );
+            context.setTexture( 0, Stage::Fragment, film );
+            context.render( triangle->operation );
+        } );
+    EXPECT_THAT( work.at( 0 ).Get( "map" ).As<std::uint32_t>(), ElementsAre( 2 ) );
 }
 
 TEST_F( D3D12Contexts, AWindowChangesItsSizeUnderARecording )
