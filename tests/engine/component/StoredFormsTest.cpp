@@ -136,6 +136,14 @@ TEST_F( StoredFormsTest, AProfileIsLoadedOnlyWithItsStore )
         TextSerializer( ParseKvp( "value\n{\nprofile_name Bob\n}" ) ).Serialize( "value", profile ) );
     EXPECT_THAT( reports.TakeAssertions(), SizeIs( 1 ) );
     EXPECT_EQ( profile.profile_name, "Ada" );
+
+    UserGameProfile other;
+    other.RegisterComponent<PlayerInfo>();
+    other.CreateComponent<PlayerInfo>( other.CreateEntity() )->id = "red";
+    other.CreateComponent<PlayerInfo>( other.CreateEntity() );
+    EXPECT_TRUE( TextSerializer( ToTree( profile ) ).Serialize( "value", other ) );
+    EXPECT_EQ( other.GetEntityCount(), 1u );
+    EXPECT_EQ( other.GetComponent<PlayerInfo>( player )->id, "blue" );
 }
 
 TEST( CameraNode, LooksWhereItsEntityDoes )

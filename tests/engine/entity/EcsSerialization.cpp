@@ -1,5 +1,10 @@
 #include <engine/entity/EntityStoreTest.h>
+
+#include <cstring>
+
+#include <gmock/gmock.h>
 #include <vorl/data/PTree.h>
+#include <vorl/serialization/StoredForm.h>
 #include <vorl/serialization/TextSerializer.h>
 
 // Saving, loading and copying both forms of store.
@@ -56,6 +61,33 @@ TYPED_TEST( EntityStore, LosesNoIndicesFromSaveToSave )
         stream = MemoryStream();
         BinarySerializer( stream, SerializationArchive::Mode::Writing ).SerializeValue( store );
     }
+}
+
+TYPED_TEST( EntityStore, RefusesComponentsWhoseFieldsWereOthers )
+{
+    const Entity ent = this->MakeEntity( 42 );
+    MemoryStream stream = this->Save();
+    const std::uint32_t form = HashStoredForm( *GetTypeRegistry().GetType<Points>() );
+    char* const place = static_cast<char*>(
+        memmem( stream.GetData(), std::size_t( stream.GetSize() ), &form, sizeof( form ) ) );
+    ASSERT_TRUE( place );
+    ++*place;
+    TypeParam store;
+    EXPECT_FALSE( this->Load( stream, store ) );
+    EXPECT_FALSE( store.IsAlive( ent ) );
+    EXPECT_THAT( this->m_reports.TakeAssertions(),
+        testing::ElementsAre( testing::HasSubstr( "the fields of `Points`" ) ) );
+}
+
+TYPED_TEST( EntityStore, IssuesNoHandleAnewAfterALoad )
+{
+    MemoryStream stream = this->Save();
+    TypeParam store;
+    const Entity former = store.CreateEntity();
+    store.RemoveEntity( former );
+    ASSERT_TRUE( this->Load( stream, store ) );
+    for ( int i = 0; i < 2000; ++i )
+        EXPECT_NE( store.CreateEntity(), former );
 }
 
 TYPED_TEST( EntityStore, AnnouncesWhatIsLoadedWhenAllIsWhole )

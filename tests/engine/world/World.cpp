@@ -94,6 +94,11 @@ TEST( World, AnnouncesRegisteredComponentsThatComeAndGo )
 
     const Entity ent = world.CreateEntity();
     world.AddComponent<Health>( ent );
+    {
+        Ecs copy( world.GetStore() ); // whose entities are nobody's business
+        copy.CreateComponent<Health>( copy.CreateEntity() );
+        copy.RemoveEntity( ent );
+    }
     world.RemoveEntity( ent );
     EXPECT_EQ( heard, "" );
     world.Update( 0, GetInlineExecutor() );

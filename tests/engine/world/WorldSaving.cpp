@@ -4,6 +4,7 @@
 
 #include <support/ReportRecorder.h>
 #include <vorl/event/EntityEventQueueRegistry.h>
+#include <vorl/serialization/StoredForm.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/EventDispatchSystem.h>
 #include <vorl/world/GroupSystem.h>
@@ -299,12 +300,18 @@ TEST_P( WorldSavingTest, ASaveCannotSendWhatIsNoEventOrCannotBeRead )
     const auto write = []( SerializationArchive& archive )
     {
         const auto put = [&]( auto... values ) { ( archive.SerializeValue( values ), ... ); };
-        const auto bell = std::uint32_t( GetTypeHash<BellEvent>() );
+        const auto putEvent = [&]( TypeHash type, auto... event )
+        {
+            put( std::uint32_t( type ) );
+            if ( !archive.IsText() )
+                put( HashStoredForm( *GetTypeRegistry().GetType<BellEvent>() ) );
+            put( 0.0f, event... );
+        };
         put( 4 );
-        put( std::uint32_t( GetTypeHash<Fuel>() ), 0.0f, Fuel() );
-        put( std::uint32_t( 12345 ), 0.0f, Fuel() );
-        put( bell, 0.0f, BellEvent{ {}, 1 } );
-        put( bell, 0.0f ); // and there it ends
+        putEvent( GetTypeHash<Fuel>(), Fuel() );
+        putEvent( TypeHash( 12345 ), Fuel() );
+        putEvent( GetTypeHash<BellEvent>(), BellEvent{ {}, 1 } );
+        putEvent( GetTypeHash<BellEvent>() ); // and there it ends
     };
     const auto read = [&]( SerializationArchive&& archive )
     { return archive.TrySerialize( [&] { loaded.FindSystem<EventDispatchSystem>()->Load( archive ); } ); };

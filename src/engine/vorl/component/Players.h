@@ -57,13 +57,22 @@ struct PlayerCameraInfo
     static void Describe( TypeBuilder<PlayerCameraInfo>& type );
 };
 
-/// What a game keeps of one user: a store with a name. Reading one fails when its store cannot be read.
+/// What a game keeps of one user: a store with a name. Reading one fails when its store cannot be read, and else
+/// takes the place of what it held.
 class UserGameProfile : public LinearEcs
 {
 public:
     static void Describe( TypeBuilder<UserGameProfile>& type );
 
     UtfString profile_name;
+
+protected:
+    SavedForm GetSavedForm() const override
+    {
+        SavedForm form = LinearEcs::GetSavedForm();
+        form.isValue = true;
+        return form;
+    }
 };
 
 } // namespace Vorl

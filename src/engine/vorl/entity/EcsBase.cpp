@@ -99,7 +99,9 @@ void EcsBase::TakeHandles( const EntityManager& handles )
     const Vector<Entity> entities = handles.GetLiveHandles();
     if ( GetEntityCount() == 0 )
     {
-        m_entityManager = handles;
+        // The handles of this run that are dead may still be kept somewhere.
+        const EntityManager former = std::exchange( m_entityManager, handles );
+        m_entityManager.AvoidDeadHandles( former );
         for ( const Entity ent : entities )
             m_entityInfoVec.Add( ent );
         return;
@@ -116,7 +118,13 @@ void EcsBase::RegisterComponent( TypeHash typeHash )
     // Loading makes the components of stored types without arguments.
     if ( !type || !type->GetOperations().movable ||
          !( type->GetOperations().constructible || type->GetFlags() & TF_NO_LAYOUT_CHECK ) )
+    {
+        if ( type )
+            LogWithLocation( Message( "A `", type->GetName(), "` cannot be a component" ) );
+        else
+            LogWithLocation( Message( "No type has the hash ", std::uint32_t( typeHash ) ) );
         return Assert( "ERROR: invalid component type!" );
+    }
     const int id = GetOrAssignComponentId( typeHash );
     if ( id >= int( ComponentMask::cSize ) )
         return Assert( "ERROR: too many component types!" );

@@ -243,6 +243,7 @@ protected:
         const char* componentTypes; ///< the name of their list
         const char* componentType;  ///< the name of the type before its components
         bool reportSizes;           ///< whether the log gets to know what the components take
+        bool isValue = false;       ///< whether loading takes the place of what is there, as for a value
     };
 
     virtual SavedForm GetSavedForm() const = 0;

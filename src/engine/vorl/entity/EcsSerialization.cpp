@@ -3,18 +3,63 @@
 #include <vorl/entity/DefaultEcsGroup.h>
 #include <vorl/entity/SnapshotSizeReport.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializeNeeded.h>
+#include <vorl/serialization/StoredForm.h>
 
-// A saved store: the component types, the entities that have components, the number of sections, a section for
-// each type that is stored, and the entity manager. A section holds the type, the number of its components, and
-// each with its entity before it.
+// A saved store: the component types, the entities that have components, in a binary archive the names and forms of
+// all that is stored of them, the number of sections, a section for each type that is stored, and the entity manager.
+// A section holds the type, the number of its components, and each with its entity before it.
 
 namespace Vorl
 {
 
 namespace
 {
+
+void LogLoss( UtfStringView type )
+{
+    LogWithLocation( Message( "Every saved `", type, "` is lost: there is no such type here" ) );
+}
+
+/// The names and forms of all that a store has stored, which a text tells by itself. A binary archive would give
+/// the values of former fields to those of today.
+void SerializeForms( SerializationArchive& archive, const EcsBase& store, const Vector<Entity>& entities )
+{
+    if ( archive.IsText() )
+        return;
+    Vector<UtfString> names;
+    Vector<std::uint32_t> forms;
+    if ( !archive.IsLoading() )
+    {
+        ComponentMask used;
+        for ( const Entity ent : entities )
+            used |= store.GetEntitySignature( ent );
+        Vector<const Type*> types;
+        store.VisitComponentManagers(
+            [&]( int id, const ComponentManagerBase& manager )
+            {
+                if ( manager.IsStored() && used.Test( id ) )
+                    types.push_back( &manager.GetComponentType() );
+            } );
+        AddDerivedTypes( types );
+        for ( const Type* const type : types )
+        {
+            names.push_back( type->GetName() );
+            forms.push_back( HashStoredForm( *type ) );
+        }
+    }
+    SerializeNeeded( archive, names );
+    SerializeNeeded( archive, forms );
+    if ( names.size() != forms.size() )
+        archive.Fail( "a type without a form" );
+    for ( std::size_t i = 0; i < names.size(); ++i )
+        if ( const Type* const type = GetTypeRegistry().FindTypeByName( names[i] ) )
+            RequireStoredForm( archive, *type, forms[i] );
+        else
+            LogLoss( names[i] );
+}
 
 int ReadCount( SerializationArchive& archive, std::size_t limit, const char* what )
 {
@@ -74,12 +119,15 @@ public:
         VORL_ASSERT( manager );
         int count = ReadCount( archive, entityCount, "components than entities" );
         DefaultEcsGroup* const section = manager && count > 0 ? AddSection( *manager ) : nullptr;
-        for ( ; count > 0; --count )
+        for ( bool isFirst = true; count > 0; --count )
         {
             Entity ent;
             SerializeNeeded( archive, ent );
             if ( !section )
             {
+                if ( const char* const name =
+                         std::exchange( isFirst, false ) ? archive.NextChildName() : nullptr )
+                    LogLoss( name );
                 archive.SkipValue();
                 continue;
             }
@@ -155,6 +203,7 @@ void EcsBase::SaveEntities( SerializationArchive& archive )
     CollectLiveEntities( entities );
     SerializeNeeded( archive, types, form.componentTypes );
     SerializeNeeded( archive, entities );
+    SerializeForms( archive, *this, entities );
     SerializeNeeded( archive, sectionCount );
 
     SnapshotSizeReport sizes( form.reportSizes ? archive.GetStream() : nullptr );
@@ -192,11 +241,20 @@ void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
 
     Vector<Entity> entities;
     SerializeNeeded( archive, entities );
+    SerializeForms( archive, *this, entities );
     const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
     ReadComponents components( *this );
     for ( int i = 0; i < sectionCount; ++i )
         components.ReadSection( archive, GetSavedForm().componentType, entities.size() );
-    TakeHandles( ReadHandles( archive, std::move( entities ) ) );
+    const EntityManager handles = ReadHandles( archive, std::move( entities ) );
+    if ( GetSavedForm().isValue )
+    {
+        Vector<Entity> former;
+        CollectAllEntities( former );
+        for ( const Entity ent : former )
+            RemoveEntity( ent );
+    }
+    TakeHandles( handles );
 
     // Each entity gets its components at once, and so goes straight to its place.
     using Item = ReadComponents::Item;

@@ -30,13 +30,14 @@ public:
 
     static void Describe( TypeBuilder<LinearEcs>& type );
 
+protected:
+    SavedForm GetSavedForm() const override { return { "Vector_uint", "uint", true }; }
+
 private:
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
     bool RemoveComponents( Entity ent, const ComponentMask& components ) override;
 
     void RemoveAllComponents( Entity ent ) override { RemoveComponents( ent, ~ComponentMask() ); }
-
-    SavedForm GetSavedForm() const override { return { "Vector_uint", "uint", true }; }
 
     /// The storage of a component type, made on first use; null, with a report, when a page is too small.
     SinglePagedComponentStorage* GetOrCreateStorage( int componentId );

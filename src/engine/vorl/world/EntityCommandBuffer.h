@@ -20,6 +20,9 @@ class World;
 ///
 /// The changes are made in the order in which they were recorded. Those to an entity that is dead by then are
 /// dropped; events are sent all the same. What has not been flushed is dropped with the buffer.
+///
+/// What is recorded behind a World::Load acts on the loaded world, where a handle may be another entity's: record
+/// a load last.
 class EntityCommandBuffer
 {
 public:

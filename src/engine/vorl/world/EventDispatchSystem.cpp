@@ -3,10 +3,11 @@
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/report/Message.h>
 #include <vorl/serialization/SerializeNeeded.h>
+#include <vorl/serialization/StoredForm.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/World.h>
 
-// A saved bus: the number of events, then of each the hash of its type, its address if the bus has such, its
+// A saved bus: the number of events, then of each the hash of its type (in a binary archive with its form), its address if the bus has such, its
 // delay and the event itself. A ComponentRemovedEvent has the hash of the component's type in place of its id, which
 // is another in each world.
 
@@ -45,12 +46,15 @@ template<class Bus>
 struct Envelope
 {
     std::uint32_t typeId = 0;
+    std::uint32_t form = 0; ///< in a binary archive
     typename Bus::Address address;
     float delay = 0;
 
     void Serialize( SerializationArchive& archive )
     {
         SerializeNeeded( archive, typeId );
+        if ( !archive.IsText() )
+            SerializeNeeded( archive, form );
         if constexpr ( cIsAddressable<Bus> )
         {
             int id = int( address.GetId() );
@@ -106,7 +110,8 @@ void SaveEventBus( SerializationArchive& archive, const Bus& bus, const EcsBase&
             const Type* const type = GetTypeRegistry().FindType( id );
             if ( !type || !IsSaveable( *type ) )
                 return;
-            Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
+            const std::uint32_t form = archive.IsText() ? 0 : HashStoredForm( *type );
+            Envelope<Bus>{ std::uint32_t( id ), form, address, delay }.Serialize( archive );
             SaveEvent( archive, *type, event, store );
         } );
 }
@@ -145,6 +150,8 @@ void LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store
             archive.SkipValue();
             continue;
         }
+        if ( !archive.IsText() )
+            RequireStoredForm( archive, *type, envelope.form );
         const ReflectedPtr event = CreateObject( *type );
         if ( !LoadEvent( archive, *type, event.get(), store ) )
             continue;

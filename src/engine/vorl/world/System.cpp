@@ -1,6 +1,7 @@
 #include <vorl/world/System.h>
 
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Message.h>
 #include <vorl/world/FullComponentAccess.h>
 #include <vorl/world/SystemScheduler.h>
 #include <vorl/world/World.h>
@@ -60,6 +61,8 @@ void System::CollectDependencies( SystemScheduler& scheduler, Vector<System*> af
     for ( const UtfString& name : m_runAfter )
     {
         System* const system = m_world->FindSystem( name );
+        if ( !system )
+            LogWithLocation( Message( "`", name.View(), "` is no system that another could run after" ) );
         VORL_ASSERT( system );
         after.push_back( system );
     }

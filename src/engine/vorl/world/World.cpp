@@ -178,16 +178,20 @@ void World::NotifyEntityRemoved( Entity ent )
 
 void World::AnnounceComponents( ComponentManagerBase& manager )
 {
-    const auto announce = [this, id = manager.m_componentId]<class Event>( Event event )
+    const auto announce = [this, id = manager.m_componentId]<class Event>(
+                              Event event, const void* component )
     {
+        const Ecs& store = m_store;
+        if ( !store.IsAlive( event.entity ) || store.GetComponent( event.entity, id ) != component )
+            return; // it belongs to a copy of the store, which shares the manager
         event.componentId = id;
         m_eventBuses.m_componentBus.Send( event, id );
         m_eventBuses.m_systemBus.Send( event );
     };
     manager.m_createdCallbacks.Add(
-        [=]( Entity ent, void* ) { announce( ComponentCreatedEvent{ { ent } } ); } );
+        [=]( Entity ent, void* component ) { announce( ComponentCreatedEvent{ { ent } }, component ); } );
     manager.m_removedCallbacks.Add(
-        [=]( Entity ent, void* ) { announce( ComponentRemovedEvent{ { ent } } ); } );
+        [=]( Entity ent, void* component ) { announce( ComponentRemovedEvent{ { ent } }, component ); } );
     m_componentSerializer.RegisterDirect( manager );
 }
 

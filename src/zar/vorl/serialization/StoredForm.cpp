@@ -4,7 +4,9 @@
 
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/StringFormat.h>
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/TypeRegistry.h>
 #include <vorl/serialization/SerializationArchive.h>
 
 namespace Vorl
@@ -17,6 +19,8 @@ class FormHash
 {
 public:
     std::uint32_t Get() const { return m_hash; }
+
+    const SmallVector<const Type*, 32>& GetSeen() const { return m_seen; }
 
     void Add( const Type& type )
     {
@@ -54,6 +58,22 @@ std::uint32_t HashStoredForm( const Type& type )
     FormHash hash;
     hash.Add( type );
     return hash.Get();
+}
+
+void AddDerivedTypes( Vector<const Type*>& types )
+{
+    const Vector<const Type*> all = GetTypeRegistry().GetTypes();
+    UnorderedSet<const Type*> known( types.begin(), types.end() );
+    for ( std::size_t i = 0; i < types.size(); ++i ) // which grows
+    {
+        FormHash hash;
+        hash.Add( *types[i] );
+        for ( const Type* const base : hash.GetSeen() )
+            if ( base->IsSelfAware() && base->GetFlags() & TF_HAS_DERIVED && known.insert( base ).second )
+                for ( const Type* const type : all )
+                    if ( type != base && type->HasBase( base ) && known.insert( type ).second )
+                        types.push_back( type );
+    }
 }
 
 void RequireStoredForm( const SerializationArchive& archive, const Type& type, std::uint32_t form )

@@ -15,6 +15,9 @@ namespace Vorl
 /// Types that derive from that of a field are not part of it, nor is what serializers in code do.
 std::uint32_t HashStoredForm( const Type& type );
 
+/// Adds the types that derive from those of fields, whose objects may stand there too.
+void AddDerivedTypes( Vector<const Type*>& types );
+
 /// Fails, and names the type, when its hash is another one by now.
 void RequireStoredForm( const SerializationArchive& archive, const Type& type, std::uint32_t form );
 
