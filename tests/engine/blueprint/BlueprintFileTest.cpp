@@ -1,5 +1,6 @@
 #include <engine/blueprint/BlueprintTest.h>
 
+#include <support/Eventually.h>
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/io/MemoryStream.h>
@@ -114,6 +115,38 @@ TEST_F( BlueprintFileTest, FaultsAreReportedWithTheirPlace )
         EXPECT_TRUE( blueprint->m_template.m_components.GetComponents().empty() );
         EXPECT_TRUE( blueprint->m_template.m_baseBlueprints.empty() );
         EXPECT_TRUE( blueprint->m_template.m_children.empty() );
+    }
+}
+
+TEST_F( BlueprintFileTest, SlipsAreToldAndDoNoHarm )
+{
+    Write( "file_slips", "\xEF\xBB\xBF"
+                         "EntityBlueprint\n{\ncomponets\n{\nPoints\n}\nchildren\n{\nnull\nEntityTemplate\n}\n"
+                         "removed_components\n{\nTypeHash Points\n}\n}" );
+    const SharedPtr<EntityBlueprint> blueprint = GetBlueprint( "file_slips" );
+    ASSERT_TRUE( blueprint );
+    EXPECT_EQ( blueprint->m_template.m_children.size(), 1 );
+    EXPECT_EQ( blueprint->m_template.m_removedComponents, FlatSet<TypeHash>{ GetTypeHash<Points>() } );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "`null`" ) ) );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "`componets` means nothing" ) ) );
+}
+
+TEST_F( BlueprintFileTest, FollowsItsBases )
+{
+    const auto points = []( int points ) {
+        return "EntityBlueprint\n{\ncomponents\n{\nPoints\n{\npoints " + std::to_string( points ) +
+               "\n}\n}\n}";
+    };
+    Write( "edited_base", points( 1 ) );
+    Write( "edited_middle", "EntityBlueprint\n{\nbase_blueprint edited_base\n}" );
+    Write( "edited_leaf", "EntityBlueprint\n{\nbase_blueprint edited_middle\n}" );
+    const auto read = []
+    { return GetBlueprint( "edited_leaf" )->m_template.FindComponent<Points>()->points; };
+    EXPECT_EQ( read(), 1 );
+    for ( const int edit : { 2, 3 } )
+    {
+        Write( "edited_base", points( edit ) );
+        EXPECT_TRUE( Eventually( [&] { return read() == edit; } ) );
     }
 }
 

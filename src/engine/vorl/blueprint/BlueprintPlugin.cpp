@@ -1,4 +1,5 @@
 #include <vorl/blueprint/EntityBlueprint.h>
+#include <vorl/resource/ReloadWatch.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/resource/TextResourcePlugin.h>
@@ -18,6 +19,13 @@ public:
     }
 
 private:
+    void OnStart( ResourceManager& manager, Vfs& vfs ) override
+    {
+        m_watch.Start( manager, vfs, { GetTypeHash<EntityBlueprint>() } );
+    }
+
+    void OnShutdown() override { m_watch.Stop(); }
+
     bool Prepare( EntityBlueprint& blueprint, MemoryStream& file ) override
     {
         EntityBlueprint read( blueprint.GetName() );
@@ -29,6 +37,7 @@ private:
             LogWithLocation( Message( "Blueprint `", blueprint.GetName().View(), "` is called `",
                 read.GetName().View(), "` in its file" ) );
         blueprint.m_template = std::move( read.m_template );
+        m_watch.Forget( blueprint );
         AddDependencies( blueprint, blueprint.m_template );
         for ( const auto& [type, name] : recorder.GetNames() )
             blueprint.AddOptionalDependency( type, name );
@@ -39,13 +48,24 @@ private:
 
     /// The bases of a template and of those below it have to be loaded first. So a blueprint that leads back to
     /// itself is found.
-    static void AddDependencies( EntityBlueprint& blueprint, const EntityTemplate& part )
+    void AddDependencies( EntityBlueprint& blueprint, EntityTemplate& part )
     {
-        for ( const SharedPtr<EntityBlueprint>& base : part.m_baseBlueprints )
+        for ( SharedPtr<EntityBlueprint>& base : part.m_baseBlueprints )
+        {
+            m_watch.Watch( blueprint, *base );
+            while ( base->GetState() == ResourceState::Replaced ) // before it was watched
+            {
+                base = std::static_pointer_cast<EntityBlueprint>( ResourceManager::Instance()->FindResource(
+                    base->GetNameId().GetStringHash(), GetTypeHash<EntityBlueprint>() ) );
+                m_watch.Watch( blueprint, *base );
+            }
             blueprint.AddDependency<EntityBlueprint>( base->GetNameId() );
+        }
         for ( const SharedPtr<EntityTemplate>& child : part.m_children )
             AddDependencies( blueprint, *child );
     }
+
+    ReloadWatch m_watch{ GetTypeHash<EntityBlueprint>() };
 };
 
 const bool s_filed = FileResourcePlugin<BlueprintPlugin>();

@@ -37,15 +37,12 @@ void ReadComponent(
     archive.SerializeNamedValue( type, name, component );
 }
 
-/// By name, in any order. Names without a type are left out, and the log tells.
+/// By name, in any order. Names without a type are left out.
 void ReadText( SerializationArchive& archive, CompContainer& components )
 {
     while ( const char* name = archive.NextChildName() )
         if ( const Type* type = ResolveComponentType( name ) )
             ReadComponent( archive, components, *type, name );
-        else if ( IsLoggingEnabled() )
-            LogWithLocation(
-                Message( "WARNING: `", name, "` in a template is no known type, and is left out" ) );
 }
 
 void WriteText( SerializationArchive& archive, const CompContainer& components )
@@ -100,6 +97,18 @@ bool SerializeComponents( SerializationArchive& archive, CompContainer& componen
     return true;
 }
 
+/// Whoever walks them relies on there being one behind each pointer.
+bool SerializeChildren(
+    SerializationArchive& archive, Vector<SharedPtr<EntityTemplate>>& children, const char* name )
+{
+    archive.Serialize( name, children );
+    const auto end = std::remove( children.begin(), children.end(), nullptr );
+    if ( end != children.end() )
+        Assert( "ERROR: `null` among the children of a template is left out" );
+    children.erase( end, children.end() );
+    return true;
+}
+
 /// As the name of the first one. Reading finds the blueprint without loading it.
 bool SerializeBases( SerializationArchive& archive, Vector<SharedPtr<EntityBlueprint>>& bases )
 {
@@ -151,7 +160,7 @@ void CompContainer::Describe( TypeBuilder<CompContainer>& type )
 void EntityTemplate::Describe( TypeBuilder<EntityTemplate>& type )
 {
     type.Field( "components", &EntityTemplate::m_components );
-    type.Field( "children", &EntityTemplate::m_children );
+    type.Field( "children", &EntityTemplate::m_children ).Serializer<&SerializeChildren>();
     type.Field( "removed_components", &EntityTemplate::m_removedComponents );
     type.Field( "base_blueprints", &EntityTemplate::m_baseBlueprints ).Serializer<&SerializeBases>();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vorl/material/GpuProgram.h>
-#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ReloadWatch.h>
 #include <vorl/resource/ResourcePlugin.h>
 
 namespace Vorl

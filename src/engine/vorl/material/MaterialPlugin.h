@@ -4,7 +4,7 @@
 #include <set>
 
 #include <vorl/material/Material.h>
-#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ReloadWatch.h>
 #include <vorl/resource/ResourcePlugin.h>
 
 namespace Vorl

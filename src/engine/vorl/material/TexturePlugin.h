@@ -1,7 +1,7 @@
 #pragma once
 
 #include <contrib/ogre/material/UnitRecord.h>
-#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ReloadWatch.h>
 #include <vorl/material/Texture.h>
 #include <vorl/resource/ResourcePlugin.h>
 

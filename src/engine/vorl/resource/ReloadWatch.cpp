@@ -1,4 +1,4 @@
-#include <vorl/material/ReloadWatch.h>
+#include <vorl/resource/ReloadWatch.h>
 
 #include <algorithm>
 

@@ -15,7 +15,7 @@ class ResourceManager;
 class Vfs;
 
 /// Knows what the resources of one type are made of besides their own file, and has them made anew when any of that
-/// changes. Their plug-in gets those parts through it while it prepares; any thread may call it.
+/// changes. Their plug-in gets those parts through it while it prepares, or names them; any thread may call it.
 ///
 ///     m_watch.Forget( material );
 ///     const SharedPtr<Texture> texture = m_watch.Load<Texture>( material, name );
@@ -36,6 +36,9 @@ public:
 
     /// A part that is known by a name: a file, a shared set.
     void Watch( const Resource& user, UtfStringView name );
+
+    /// Another resource, whether it is loaded or not.
+    void Watch( const Resource& user, const Resource& part ) { Add( user, Part( &part ) ); }
 
     /// Nothing when there is no such file.
     std::optional<std::string> ReadFile( const Resource& user, const std::string& path );
