@@ -1,6 +1,7 @@
 #include <engine/gui/GuiInputTest.h>
 
 #include <vorl/config/ConfigVarRegistry.h>
+#include <vorl/gui/navigation/GuiSliderNode.h>
 
 namespace
 {
@@ -132,8 +133,58 @@ TEST_F( GuiFocus, AShortcutPressesItsNode )
     GuiNavMachine& machine = OpenPair( "shortcuts { Alter_1 b; Cancel gone }" );
     Press( PAD_B );
     Press( PAD_X, 2 );
-    EXPECT_EQ( pressed, "b" );
+    EXPECT_EQ( pressed, "bb" );
     EXPECT_EQ( GetSelected( machine ), "b" );
+    Press( VK_UP );
+    screen->FindChild( "b" )->SetVisible( false );
+    Press( PAD_X );
+    EXPECT_EQ( pressed, "bbb" );
+    EXPECT_EQ( GetSelected( machine ), "a" );
+}
+
+TEST_F( GuiFocus, KeysReachOnlyWhatIsShown )
+{
+    GuiNavMachine& machine = OpenGraph( Widget( "a", 0, 0, "visible 0;" ) + Widget( "b", 0, 100 ) +
+                                            Widget( "c", 0, 200, "visible 0;" ) + Widget( "d", 0, 300 ),
+        "a button { down b } b button { up a; down c } c button { up b; down d } d button { up c }" );
+    const auto show = [&]( const char* id, bool isShown )
+    {
+        screen->FindChild( id )->SetVisible( isShown );
+        Tick();
+        return GetSelected( machine );
+    };
+    Watch( machine );
+    Press( VK_RETURN );
+    Press( VK_UP );
+    Press( VK_DOWN );
+    Press( VK_RETURN );
+    EXPECT_EQ( pressed, "bd" );
+    EXPECT_EQ( show( "d", false ), "b" );
+    EXPECT_EQ( show( "b", false ), "" );
+    Press( VK_RETURN );
+    EXPECT_EQ( pressed, "bd" );
+    EXPECT_EQ( show( "b", true ), "b" );
+}
+
+TEST_F( GuiFocus, WhatIsDisabledOnlyRaisesItsEvent )
+{
+    const std::string disabled = Quad( "disabled" ) + Quad( "disabled_selected" );
+    GuiNavMachine& machine =
+        OpenGraph( Widget( "buy", 0, 0, disabled ) + Widget( "s", 0, 100, disabled + "bar { type bar }" ),
+            "buy button { down s } s slider { direction horizontal; default 0.5 }" );
+    auto& buy = *machine.Find<GuiButtonNode>( "buy" );
+    int bought = 0;
+    buy.GetActivationCallbacks().Add(
+        [&] { return ++bought, buy.SetState( GUI_BUTTON_STATE_DISABLED_SELECTED ); } );
+    Press( VK_RETURN, 3 );
+    EXPECT_EQ( bought, 1 );
+    auto& slider = *machine.Find<GuiSliderNode>( "s" );
+    slider.SetValue( 7 );
+    EXPECT_EQ( slider.GetValue(), 1 );
+    slider.SetState( GUI_BUTTON_STATE_DISABLED );
+    Press( VK_DOWN );
+    Press( VK_LEFT );
+    EXPECT_EQ( slider.GetValue(), 1 );
 }
 
 TEST_F( GuiFocus, DirectionsPassWhatCannotBeSelectedAndStopInARing )

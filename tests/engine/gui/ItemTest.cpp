@@ -28,6 +28,43 @@ TEST_F( GuiItemTest, ItemsLieWhereTheirKeysSay )
     }
 }
 
+TEST_F( GuiItemTest, GroupsWithoutASizeAreAsLargeAsTheirChildrenNeed )
+{
+    const std::pair<const char*, Vector2> cCases[] = { { "anchor center; alignment center", { 200, 40 } },
+        { "anchor bottom_right; alignment bottom_right", { 200, 40 } }, { "anchor center", { 200, 40 } },
+        { "anchor right; alignment left; offset_x -150", { 200, 40 } },
+        { "anchor center; alignment center; offset_x 90", { 220, 40 } }, { "offset_x 190", { 230, 40 } },
+        { "offset_x -10", { 210, 40 } } };
+    for ( const auto& [keys, size] : cCases )
+    {
+        const auto* group =
+            Open( std::string( "g { type group; a { type quad; size_x 200; size_y 40 } b { type image;" ) +
+                  keys + "} }" )
+                .Find<GuiGroup>( "g" );
+        Frame();
+        EXPECT_EQ( group->GetSize(), size ) << keys;
+    }
+}
+
+TEST_F( GuiItemTest, TextIsSharpAtAnyScaleOfItsGroups )
+{
+    gui.SetViewSize( { 1920, 1080 } );
+    GuiRootGroup& screen = Open( "g { type group; scale_x 2; scale_y 2; offset_x 3.3; offset_y 3.3;"
+                                 "t { type text_line; content MW } }",
+        "full_screen 1" );
+    for ( const float scale : { 2.0f, 1.0f } )
+    {
+        screen.FindChild( "g" )->SetScale( Vector2( scale ) );
+        Frame();
+        const std::vector<GuiVertex> corners = GetCorners( screen.FindItemByPath( "g.t" ) );
+        const Vector2 texels = ( corners.at( 2 ).uv - corners.at( 0 ).uv ) * GlyphPage::cSize;
+        const Vector2 start = corners.at( 0 ).position, size = corners.at( 2 ).position - start;
+        EXPECT_NEAR( ( size - texels ).Length(), 0, 0.01 );
+        EXPECT_EQ( start, Vector2( std::round( start.x ), std::round( start.y ) ) );
+        EXPECT_EQ( GetRuns( screen.FindItemByPath( "g.t" ) ).at( 0 ).scale, 1.5f * scale );
+    }
+}
+
 TEST_F( GuiItemTest, StacksFollowTheirChildrenAndPosesRememberAFrame )
 {
     GuiScene& scene = gui.GetScene();

@@ -152,7 +152,7 @@ TEST_F( GuiNavigation, ABrokenGraphKeepsItsSoundNodesAndCallbacksMayRemoveThem )
     Press( VK_DOWN );
     Press( VK_RETURN );
     EXPECT_EQ( machine.GetNodes().size(), 1u );
-    EXPECT_FALSE( machine.GetSelectedNode() );
+    EXPECT_EQ( machine.GetSelectedNode(), machine.GetNode( "a" ) );
 }
 
 TEST_F( GuiNavigation, ScriptsOfOnePressAreAllHeardAndHidingWaitsForItsScript )

@@ -2,6 +2,7 @@
 
 #include <vorl/gui/GuiDatabase.h>
 #include <vorl/gui/definition/GuiMovieDef.h>
+#include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/script/GuiScriptCommands.h>
 
 using testing::Contains;
@@ -192,6 +193,34 @@ TEST_F( GuiScriptTest, WhatIsMissingIsReportedAndTheScriptGoesOn )
     impostor.type = "wait";
     EXPECT_FALSE( GuiDatabase::Instance()->GetCommandFactories().CreateCommand( impostor, a ) );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "def->GetType() == GUI_SCRIPT_COMMAND_WAIT" } );
+}
+
+TEST_F( GuiScriptTest, AnotherScriptLeavesAPulseThatNeverEnds )
+{
+    GuiItem& a = OpenWith( R"(OnShow { gui_play_anim "this go -1 forward normal 1" } Go { sound_play a })" );
+    Frame( 0.25f );
+    Run( a, "Go" );
+    Frame( 0.25f );
+    EXPECT_EQ( heard, "a" );
+    EXPECT_EQ( a.GetAnimated().offset.x, 5 );
+    a.SetVisible( false );
+    Frames( 2 );
+    EXPECT_TRUE( IsIdle() );
+}
+
+TEST_F( GuiScriptTest, AHighlightFadesInAndOutEachTime )
+{
+    const std::string plays = "type quad; scripts { OnShow { sound_play + } OnHide { sound_play - } }";
+    screen = &Open( "a { type group; neutral { type quad } neutral_selected {" + plays +
+                        "} } b { type group; neutral { type quad } neutral_selected { type quad } }",
+        "navigation { nodes { a button; b button } }" );
+    for ( const char* id : { "b", "a", "b", "a" } )
+    {
+        Frames( 2 );
+        GuiNavNode* node = screen->FindChild( id )->GetNavNode();
+        node->GetMachine().SelectNode( node );
+    }
+    EXPECT_EQ( heard, "+-+-" );
 }
 
 TEST_F( GuiScriptTest, AnEventWithoutScriptLeavesTheRunningOne )

@@ -137,7 +137,77 @@ TEST_F( GuiWidgets, KeysComeBackToTheEntryTheyLeft )
     Press( VK_DOWN );
     list.GetArea().GetContent().RemoveChild( *list.GetArea().GetContent().FindChild( "3" ) );
     Press( VK_UP );
-    EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "0" );
+    EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "2" );
+    Press( VK_DOWN );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "z" );
+}
+
+TEST_F( GuiWidgets, AListThatChangesWhileItIsOpenIsWorkedByKeys )
+{
+    GuiScrollList& list = OpenList( "" );
+    GuiNavMachine& machine = list.GetInnerMachine();
+    const auto remove = [&]( const char* id )
+    {
+        list.GetArea().GetContent().RemoveChild( *list.GetArea().GetContent().FindChild( id ) );
+        Tick();
+        return GetSelected( machine );
+    };
+    const auto add = [&]( const std::string& id, const char* after, GuiInputCode direction )
+    {
+        const auto file = ReadGuiFile( MakeFile( Widget( id, 0, 0 ) ) );
+        const GuiGroup* entry = list.GetArea().GetContent().AddChild( *file->FindDef( id ) )->AsGroup();
+        const auto def = MakeShared<GuiButtonDef>();
+        def->path = id;
+        machine.AddNode( def, machine.GetNode( after ), direction );
+        EXPECT_FALSE( entry->FindChild( "neutral_selected" )->IsVisible() );
+    };
+    Press( VK_DOWN );
+    EXPECT_EQ( remove( "1" ), "2" );
+    EXPECT_EQ( remove( "3" ), "2" );
+    add( "new", "2", GUI_DOWN );
+    add( "first", "0", GUI_UP );
+    add( "second", "first", GUI_DOWN );
+    std::string way;
+    for ( const std::uint32_t key : { VK_UP, VK_UP, VK_UP, VK_UP, VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN } )
+    {
+        Press( key );
+        way += GetSelected( machine ) + " ";
+    }
+    EXPECT_EQ( way, "0 second first first second 0 2 new " );
+    Press( VK_DOWN );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "z" );
+    for ( const char* id : { "0", "2", "new", "first", "second" } )
+        remove( id );
+    add( "only", "none", GUI_DOWN );
+    Press( VK_UP );
+    EXPECT_EQ( GetSelected( machine ), "only" );
+}
+
+TEST_F( GuiWidgets, AListFollowsEntriesInRowsAndNeverGoesBlank )
+{
+    std::string rows, nodes;
+    for ( int i = 0; i < 4; ++i )
+    {
+        const std::string id = "row" + std::to_string( i );
+        rows += id + " { type group; offset_y " + std::to_string( i * 100 ) + ";" +
+                Widget( "b", 50, 0, "", 100, 100 ) + "}";
+        nodes += id + ".b button {" + ( i < 3 ? "down row" + std::to_string( i + 1 ) + ".b" : "" ) + "}";
+    }
+    const std::string items = Widget( "l", 0, 0,
+        "mask { type group; width 200; height 100; allow_overflow 0;"
+        "content_group { type group; " +
+            rows + "} }" );
+    GuiScrollList& list =
+        *OpenGraph( items, "l scroll_list { navigation { default_id row1.b; nodes {" + nodes + "} } }" )
+             .Find<GuiScrollList>( "l" );
+    EXPECT_EQ( GetScroll( list ).y, -100 ); // opens with its selection in view
+    Press( VK_DOWN, 2 );
+    EXPECT_EQ( GetScroll( list ).y, -300 );
+    for ( const char* id : { "row3", "row2" } )
+        list.GetArea().GetContent().RemoveChild( *list.GetArea().GetContent().FindChild( id ) );
+    Tick();
+    Tick();
+    EXPECT_EQ( GetScroll( list ).y, -100 );
 }
 
 TEST_F( GuiWidgets, AnAutoListScrollsByItself )
@@ -149,7 +219,7 @@ TEST_F( GuiWidgets, AnAutoListScrollsByItself )
         Tick( 0.05f );
         farthest = std::min( farthest, list.GetArea().GetContent().GetAnimated().offset.y );
     }
-    EXPECT_NEAR( farthest, -150, 15 );
+    EXPECT_NEAR( farthest, -300, 30 );
     EXPECT_FALSE( list.HandleScroll( -1, gui.GetScene().GetViewData() ) );
     list.Detach();
     Tick();
@@ -250,6 +320,20 @@ TEST_F( GuiWidgets, ATabMovesOneHeaderAPress )
     screen->RemoveChild( *screen->FindChild( "t" ) );
     Click( 820, 20 );
     EXPECT_EQ( screen->GetNavMachine().GetNodes().size(), 1u );
+}
+
+TEST_F( GuiWidgets, ATabWithoutDefaultShowsItsFirstPage )
+{
+    std::string headers, pages;
+    for ( const std::string page : { "0", "1", "2" } )
+    {
+        headers += "h" + page + " tab_header { subtab p" + page + " }";
+        pages += "p" + page + " subtab {" + Graph( "a button" ) + "}";
+    }
+    OpenGraph(
+        Tab( Widget( "a", 0, 0 ) ), "t tab { buttons {" + Graph( headers ) + "} subtabs {" + pages + "} }" );
+    EXPECT_EQ( GetPage(), "p0" );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "t" );
 }
 
 TEST_F( GuiWidgets, TheOnlyNodeOfAPageKeepsTheDirectionsThatItUses )

@@ -35,7 +35,8 @@ struct GuiDrawRun
     Kind kind = Kind::Picture;
     bool repeats = false;      ///< the picture begins again beyond the coordinates 0 and 1
     std::uint8_t lineType = 0; ///< of a line, as its definition has it
-    int frame = 0;             ///< of the material
+    bool isStrip = false; ///< only a part of the picture is shown, whose neighbours must not show through
+    int frame = 0;        ///< of the material
     std::uint32_t firstIndex = 0;
     std::uint32_t indexCount = 0;
     IdString material{};                      ///< of all but text
@@ -43,6 +44,7 @@ struct GuiDrawRun
     SharedPtr<const GuiTextStyleDef> style{}; ///< the same
     Math::Aabb2 clip{};                       ///< in pixels; nothing is drawn outside
     std::uint64_t item = 0;                   ///< GuiItem::GetSerial
+    float scale = 1;                          ///< how many pixels of the view one of the item is
 };
 
 /// What one frame of the interface shows, from the back to the front. It never changes while somebody holds it, and

@@ -51,12 +51,18 @@ public:
     SharedPtr<GuiItem> CreateItem( const GuiDef& def );
 
     /// The scripts, by the names of events, that all nodes with "default_effects" play besides their own.
-    void SetDefaultEffects( SharedPtr<const GuiScriptDefMap> effects ) { m_defaultEffects = std::move( effects ); }
+    void SetDefaultEffects( SharedPtr<const GuiScriptDefMap> effects )
+    {
+        m_defaultEffects = std::move( effects );
+    }
 
     /// Runs as much of such a script as takes no time.
     void PlayDefaultEffect( GuiNavEvent event, GuiItem& item );
 
     GuiMedia& GetMedia() { return m_media; }
+
+    /// Whether this is asked for the first time: what concerns a name is logged once, not for each item.
+    bool IsNews( StringHash text ) { return m_told.try_emplace( text ).second; }
 
     GuiScene& GetScene() { return m_scene; }
 
@@ -74,6 +80,7 @@ private:
     SharedPtr<const GuiScriptDefMap> m_defaultEffects;
     FlatMap<StringHash, ItemMaker> m_makers;
     Map<UtfString, SharedPtr<GuiModel>> m_models;
+    Map<StringHash, bool> m_told;
     bool m_followsWindow = true;
     GuiScene m_scene{ *this };
 };

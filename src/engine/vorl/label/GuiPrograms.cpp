@@ -54,6 +54,11 @@ float4 PaintPicture( Corner corner ) : SV_Target
     return corner.color * picture.Sample( pictureSampler, corner.uv );
 }
 
+float4 PaintStrip( Corner corner ) : SV_Target
+{
+    return corner.color * picture.SampleLevel( pictureSampler, corner.uv, 0 );
+}
+
 float4 PaintFilm( Corner corner ) : SV_Target
 {
     float3 yuv = picture.Sample( pictureSampler, corner.uv ).bgr - float3( 16, 128, 128 ) / 255;
@@ -74,8 +79,8 @@ float4 PaintDistanceField( Corner corner ) : SV_Target
 )";
 
 /// In the order of GuiPaint.
-constexpr const char* cEntryPoints[] = {
-    "PaintPlain", "PaintPicture", "PaintPicture", "PaintFilm", "PaintGlyphs", "PaintDistanceField" };
+constexpr const char* cEntryPoints[] = { "PaintPlain", "PaintPicture", "PaintPicture", "PaintStrip",
+    "PaintStrip", "PaintFilm", "PaintGlyphs", "PaintDistanceField" };
 static_assert( std::size( cEntryPoints ) == std::size_t( GuiPaint::Count ) );
 
 Ogre::GpuProgramPtr Compile( Ogre::GpuProgramType type, const char* entryPoint )
@@ -95,7 +100,8 @@ Ogre::GpuProgramPtr Compile( Ogre::GpuProgramType type, const char* entryPoint )
 Ogre::PipelineStateDesc DescribeStates( GuiPaint paint )
 {
     using namespace Ogre;
-    const TextureAddressingMode edge = paint == GuiPaint::RepeatedPicture ? TAM_WRAP : TAM_CLAMP;
+    const bool repeats = paint == GuiPaint::RepeatedPicture || paint == GuiPaint::RepeatedStrip;
+    const TextureAddressingMode edge = repeats ? TAM_WRAP : TAM_CLAMP;
     return PipelineStateDesc( { .sourceFactor = SBF_SOURCE_ALPHA,
                                   .destFactor = SBF_ONE_MINUS_SOURCE_ALPHA,
                                   .separateAlpha = true,

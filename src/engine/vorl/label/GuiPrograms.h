@@ -17,6 +17,8 @@ enum class GuiPaint : std::uint8_t
     Plain, ///< it has none
     Picture,
     RepeatedPicture,
+    Strip, ///< a part of a picture, sampled from its largest level only
+    RepeatedStrip,
     Film,
     Glyphs,
     DistanceField,

@@ -64,7 +64,7 @@ void GuiRecorder::Record( RenderContext& context, const Ogre::DrawTarget& target
     const std::size_t indexStart = CopyGeometry( list );
 
     Ogre::RenderContext& recording = context.GetRenderSystemContext();
-    for ( const auto& [brush, clip, effects, firstIndex, indexCount] : m_batches )
+    for ( const auto& [brush, clip, effects, scale, firstIndex, indexCount] : m_batches )
     {
         const Ogre::PipelineStateDesc* const desc = m_programs.Get( brush.paint );
         const Ogre::PipelineState* const pipeline =
@@ -82,7 +82,7 @@ void GuiRecorder::Record( RenderContext& context, const Ogre::DrawTarget& target
         m_indices.indexStart = indexStart + firstIndex;
         m_indices.indexCount = indexCount;
         if ( effects )
-            for ( const GuiLayer& layer : GetEffectLayers( *effects, list.viewSize ) )
+            for ( const GuiLayer& layer : GetEffectLayers( *effects, list.viewSize, scale ) )
                 Draw( recording, layer );
         Draw( recording, { .viewSize = list.viewSize, .tint = brush.tint } );
     }
@@ -99,11 +99,12 @@ void GuiRecorder::MakeBatches( const GuiDrawList& list, Math::Vector2 targetSize
         // A view without size gives no numbers, and so nothing is drawn.
         if ( run.indexCount == 0 || !( clip.min.x < clip.max.x && clip.min.y < clip.max.y ) )
             continue;
-        const Batch batch{
-            m_textures.Find( run, seconds ), clip, FindEffects( run ), run.firstIndex, run.indexCount };
+        const GuiTextStyleDef* const effects = FindEffects( run );
+        const Batch batch{ m_textures.Find( run, seconds ), clip, effects, effects ? run.scale : 1,
+            run.firstIndex, run.indexCount };
         Batch* const last = m_batches.empty() ? nullptr : &m_batches.back();
         if ( last && last->brush == batch.brush && last->clip == clip && last->effects == batch.effects &&
-             last->firstIndex + last->indexCount == run.firstIndex )
+             last->effectScale == batch.effectScale && last->firstIndex + last->indexCount == run.firstIndex )
             last->indexCount += run.indexCount;
         else
             m_batches.push_back( batch );

@@ -29,6 +29,7 @@ private:
         GuiTextures::Brush brush;
         Math::Aabb2 clip;               ///< in whole pixels of the target
         const GuiTextStyleDef* effects; ///< null without any
+        float effectScale;
         std::uint32_t firstIndex;
         std::uint32_t indexCount;
     };

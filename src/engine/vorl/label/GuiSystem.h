@@ -12,13 +12,13 @@ namespace Vorl
 /// Opens the labels of GuiComponents, and keeps each where its entity stands in the view of the first active camera of
 /// its group; without one it is hidden. It works on the application's GuiManager, if there is one, which must not be
 /// used by another thread meanwhile.
-///
-///     world.AddSystem<GuiSystem>(); // after the system that computes world transforms
 class GuiSystem final
     : public SelfAware<GuiSystem, System>
     , private WorldListener
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Interface; }
+
     void Init( World& world ) override;
     void Deinit() override;
     void Update( float deltaTime ) override;

@@ -10,10 +10,11 @@ namespace Vorl
 {
 
 static constexpr float cCopiesOnCircle = 8;
+static constexpr int cGlowRings = 3;
 
-SmallVector<GuiLayer, 3> GetEffectLayers( const GuiTextStyleDef& style, Math::Vector2 viewSize )
+SmallVector<GuiLayer, 5> GetEffectLayers( const GuiTextStyleDef& style, Math::Vector2 viewSize, float scale )
 {
-    SmallVector<GuiLayer, 3> layers;
+    SmallVector<GuiLayer, 5> layers;
     // With a spread of 0 the copies reach the alpha only where all overlap, which blurs the edge; with 1 each has it.
     const auto add =
         [&]( Math::Vector3 color, float alpha, float size, float spread, Math::Vector2 offset = {} )
@@ -21,10 +22,10 @@ SmallVector<GuiLayer, 3> GetEffectLayers( const GuiTextStyleDef& style, Math::Ve
         const float count = size > 0 ? cCopiesOnCircle : 1;
         const float share = std::lerp( 1 / count, 1.0f, std::clamp( spread, 0.0f, 1.0f ) );
         layers.push_back( { .viewSize = viewSize,
-            .offset = offset,
+            .offset = offset * scale,
             .tint = { color.x, color.y, color.z, alpha * share },
             .isEffect = 1,
-            .radius = std::max( size, 0.0f ),
+            .radius = std::max( size, 0.0f ) * scale,
             .instanceCount = count } );
     };
     if ( style.shadow_enabled )
@@ -35,7 +36,15 @@ SmallVector<GuiLayer, 3> GetEffectLayers( const GuiTextStyleDef& style, Math::Ve
             Math::Vector2( std::cos( angle ), std::sin( angle ) ) * style.shadow_distance );
     }
     if ( style.glow_enabled )
-        add( style.glow_color, style.glow_alpha, style.glow_size, style.glow_spread );
+    {
+        // On one circle the copies could be told apart. Each lets as much through that together they reach the alpha.
+        const int rings = style.glow_size > 0 ? cGlowRings : 1;
+        const float share =
+            1 - std::pow( 1 - std::clamp( style.glow_alpha, 0.0f, 1.0f ), 1 / float( rings ) );
+        for ( int ring = rings; ring > 0; --ring )
+            add( style.glow_color, share, style.glow_size * float( ring ) / float( rings ),
+                style.glow_spread );
+    }
     if ( style.stroke_enabled )
         add( style.stroke_color, style.stroke_alpha, style.stroke_size, 1 );
     return layers;

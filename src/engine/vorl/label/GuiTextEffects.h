@@ -11,8 +11,9 @@ namespace Vorl
 {
 
 /// Shadow, glow and stroke, as far as the style has them: the layers that lie behind the text, from the back. Each
-/// is the same glyphs in one colour, drawn several times on a circle of its size.
-SmallVector<GuiLayer, 3> GetEffectLayers( const GuiTextStyleDef& style, Math::Vector2 viewSize );
+/// is the same glyphs in one colour, drawn several times on a circle of its size; a glow has several circles. The scale
+/// is how many pixels of the view one of the text is.
+SmallVector<GuiLayer, 5> GetEffectLayers( const GuiTextStyleDef& style, Math::Vector2 viewSize, float scale );
 
 /// Writes the colours of a text run with a gradient, from the top of each glyph to its bottom, into a copy of the
 /// list's vertices, whose own colours tint it.

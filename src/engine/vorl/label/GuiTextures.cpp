@@ -76,7 +76,9 @@ GuiTextures::Brush GuiTextures::Find( const GuiDrawRun& run, float seconds )
         return { run.style->IsDistanceField() ? DistanceField : Glyphs, &FindPage( run.page ) };
 
     const auto& picture = FindPicture( run.material );
-    const GuiPaint paint = run.repeats ? RepeatedPicture : Picture;
+    const GuiPaint paint = run.isStrip   ? ( run.repeats ? RepeatedStrip : Strip )
+                           : run.repeats ? RepeatedPicture
+                                         : GuiPaint::Picture;
     if ( picture.file )
         return { paint, &picture.file->GetOgreTexture() };
     if ( picture.material && !picture.material->GetPasses().empty() )

@@ -61,6 +61,14 @@ static SharedPtr<GuiRootGroupDef> MakeScreen( const GuiComponent& component )
     return MakeScreenOfOne( component.type, component.material );
 }
 
+static SharedPtr<Resource> FindFile( const GuiComponent& component )
+{
+    return component.def || component.defName.empty()
+               ? nullptr
+               : ResourceManager::Instance()->FindResource(
+                     component.defName.View(), GetTypeHash<GuiFile>() );
+}
+
 /// In pixels. What is behind the camera lies beyond the edge of the view, on the side towards which one has to turn.
 static Vector2 Project( const Math::Vector4& point, const GuiViewData& view )
 {
@@ -84,9 +92,7 @@ Label::Label( GuiManager& gui, const GuiComponent& component, const Database& va
     : m_source( component )
     , m_model( component.useDatabaseComponent ? MakeShared<GuiModel>() : nullptr )
 {
-    if ( !component.def && !component.defName.empty() )
-        m_file =
-            ResourceManager::Instance()->FindResource( component.defName.View(), GetTypeHash<GuiFile>() );
+    m_file = FindFile( component );
     const SharedPtr<GuiRootGroupDef> def = MakeScreen( component );
     if ( !def )
         return;
@@ -118,6 +124,8 @@ bool Label::IsMadeFrom( const GuiComponent& component ) const
     // A file that was broken is loaded in its place once it is mended; a sound one is replaced.
     if ( m_file && ( m_wasOpened ? m_file->GetState() == ResourceState::Replaced : m_file->IsLoaded() ) )
         return false;
+    if ( !m_file && FindFile( component ) )
+        return false; // it has come since
     const auto makings = []( const GuiComponent& each )
     {
         return std::tie( each.def, each.defName, each.type, each.material, each.order, each.alignment,
@@ -152,7 +160,6 @@ void Label::Place( const GuiComponent& component, const Math::Vector4& point )
     if ( const Vector2 scale = m_ownScale * component.scale; scale != screen->GetScale() )
     {
         screen->SetScale( scale );
-        screen->Visit( &GuiItem::Invalidate ); // texts need glyphs of the new size
     }
     const GuiViewData& view = screen->GetScene().GetViewData();
     const Math::Aabb2 extent = GetExtent( *screen );

@@ -37,6 +37,8 @@ public:
 
     bool IsComplete() const;
 
+    bool IsEndless() const { return m_info.loop < 0 && !IsComplete(); }
+
 private:
     float GetTime( const GuiAnimationFrame& frame ) const;
 

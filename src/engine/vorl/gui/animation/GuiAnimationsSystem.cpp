@@ -1,7 +1,9 @@
 #include <vorl/gui/animation/GuiAnimationsSystem.h>
 
-#include <vorl/gui/item/GuiRootGroup.h>
+#include <vorl/gui/GuiManager.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -10,6 +12,12 @@ bool GuiAnimationGroup::IsComplete() const
 {
     return std::ranges::all_of(
         m_animations, []( const auto& animation ) { return animation->IsComplete(); } );
+}
+
+bool GuiAnimationGroup::IsEndless() const
+{
+    return std::ranges::any_of(
+        m_animations, []( const auto& animation ) { return animation->IsEndless(); } );
 }
 
 void GuiAnimationGroup::Finish()
@@ -46,6 +54,8 @@ SharedPtr<GuiAnimationGroup> GuiAnimationsSystem::StartGroupAnimation(
     const GuiAnimationGroupDef& def, GuiItem& owner, const GuiAnimationInfo& info )
 {
     const ProfilerScope zone( "GUI.GuiAnimationsSystem.StartGroupAnimation" );
+    if ( info.loop < 0 )
+        StopGroups( def.name, owner, true );
     const auto group = MakeShared<GuiAnimationGroup>();
     group->m_name = def.name;
     group->m_owner = owner.GetSerial();
@@ -58,13 +68,19 @@ SharedPtr<GuiAnimationGroup> GuiAnimationsSystem::StartGroupAnimation(
             if ( auto animation = StartAnimation( *keyframes, *member, info ) )
                 group->m_animations.push_back( std::move( animation ) );
     }
+    if ( group->m_animations.empty() && IsLoggingEnabled() )
+        if ( const Message message( "ERROR: the animation group '", def.name.View(), "' of ",
+                 owner.GetFullPath().View(), " plays nothing" );
+             owner.GetScene().GetManager().IsNews( message.View() ) )
+            LogWithLocation( message );
     return m_groups.emplace_back( group );
 }
 
-void GuiAnimationsSystem::StopGroups( UtfStringView name, const GuiItem& owner )
+void GuiAnimationsSystem::StopGroups( UtfStringView name, const GuiItem& owner, bool onlyEndless )
 {
     for ( const auto& group : m_groups )
-        if ( group->m_owner == owner.GetSerial() && group->m_name == name )
+        if ( group->m_owner == owner.GetSerial() && group->m_name == name &&
+             ( !onlyEndless || group->IsEndless() ) )
             group->Stop();
 }
 

@@ -10,6 +10,9 @@ class GuiAnimationGroup
 {
 public:
     bool IsComplete() const;
+
+    /// Whether one of them plays without end.
+    bool IsEndless() const;
     void Finish();
     void Stop();
 
@@ -31,12 +34,13 @@ public:
     SharedPtr<GuiAnimation> StartAnimation(
         const GuiAnimationDef& def, GuiItem& item, const GuiAnimationInfo& info );
 
-    /// Members without item, definition or second keyframe are left out.
+    /// Members without item, definition or second keyframe are left out. One that plays without end takes the place of
+    /// such a one of the same name on that item.
     SharedPtr<GuiAnimationGroup> StartGroupAnimation(
         const GuiAnimationGroupDef& def, GuiItem& owner, const GuiAnimationInfo& info );
 
     /// Stops the running groups of a name that were started on an item.
-    void StopGroups( UtfStringView name, const GuiItem& owner );
+    void StopGroups( UtfStringView name, const GuiItem& owner, bool onlyEndless = false );
 
     void Update( float seconds );
 

@@ -21,6 +21,8 @@ struct Mask
         for ( const char letter : text )
             if ( const std::size_t bit = cLetters.find( letter ); bit != cLetters.npos )
                 mask |= std::uint16_t( 1 << bit );
+            else if ( IsLoggingEnabled() )
+                LogWithLocation( Message( "`", letter, "` is none of the channels `", cLetters, "`" ) );
     }
 
     static UtfString Write( std::uint16_t mask )
@@ -56,7 +58,7 @@ UtfString ComposeName( UtfStringView name, UtfStringView prefix )
 
 void GuiAnimationFrame::Load( const PTree& node )
 {
-    cKeys.Load( *this, node );
+    cKeys.LoadAll( *this, node, "keyframe" );
 }
 
 void GuiAnimationFrame::Save( PTree& animationNode ) const
@@ -102,6 +104,7 @@ float GuiAnimationDef::GetLength() const
 
 void GuiAnimationDef::Load( const PTree& node )
 {
+    const GuiReadingScope scope( name );
     for ( const auto& [number, frame] : node )
         GetOrAddFrame( lexical_cast<std::uint32_t>( number ) )->Load( frame );
 }

@@ -125,6 +125,13 @@ void GuiDef::CopyFrom( const GuiDef& def )
         Assert( "def.m_scriptDefs.GetPtr()" );
 }
 
+bool GuiDef::HasKey( UtfStringView key ) const
+{
+    constexpr UtfStringView cBlocks[] = {
+        "type", "animations", "AnimationGroups", "scripts", "tooltip", "bindings" };
+    return cKeys.Has( key ) || std::ranges::find( cBlocks, key ) != std::end( cBlocks );
+}
+
 bool GuiDef::Load( const PTree& node )
 {
     cKeys.Load( *this, node );

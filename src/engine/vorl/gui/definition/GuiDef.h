@@ -49,6 +49,9 @@ public:
     /// Reads the definition's own node. Bad values are reported and passed over; false when the file is of no use.
     virtual bool Load( const PTree& node );
 
+    /// Whether files may give it a key or block of that name.
+    virtual bool HasKey( UtfStringView key ) const;
+
     /// Adds a node that Load reads back.
     virtual void Save( PTree& parentNode ) const;
 
@@ -131,6 +134,11 @@ public:
         const bool isSound = Base::Load( node );
         Self::GetKeys().Load( static_cast<Self&>( *this ), node );
         return isSound;
+    }
+
+    bool HasKey( UtfStringView key ) const override
+    {
+        return Self::GetKeys().Has( key ) || Base::HasKey( key );
     }
 
     /// A template, so that only the file that registers the kind compiles it.

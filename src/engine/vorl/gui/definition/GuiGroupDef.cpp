@@ -90,9 +90,13 @@ GuiDef* GuiGroupDef::CreateDef( UtfStringView name, StringHash kind )
 
 bool GuiGroupDef::LoadChild( UtfStringView name, UtfStringView kind, const PTree& node )
 {
+    const GuiReadingScope scope( name );
     GuiDef* child = CreateDef( name, kind );
     if ( !child || !child->Load( node ) )
         return false;
+    ReportUnknownGuiKeys( node, child->GetKind(),
+        [child]( UtfStringView key, const PTree& value )
+        { return child->HasKey( key ) || ( child->GetKind() == cKind && FindGuiKey( value, "type" ) ); } );
     if ( auto* line = dynamic_cast<GuiTextLineDef*>( child ); line && line->GetKind() != kind )
         line->SetContent( "ERROR:invalid def type" );
     return true;

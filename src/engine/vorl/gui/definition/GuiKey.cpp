@@ -22,6 +22,23 @@ const PTree* FindGuiBlock( const PTree& node, UtfStringView name )
     return nullptr;
 }
 
+void ReportUnknownGuiKeys(
+    const PTree& node, UtfStringView kind, const std::function<bool( UtfStringView, const PTree& )>& isKnown )
+{
+    if ( !IsLoggingEnabled() )
+        return;
+    for ( const auto& [name, child] : node )
+        if ( !isKnown( name, child ) )
+            LogWithLocation( Message( "`", name.View(), "` means nothing to a `", kind, "`" ) );
+}
+
+bool IsGuiWord( UtfStringView text, UtfStringView yes, UtfStringView no )
+{
+    if ( text != yes && text != no && !text.empty() && IsLoggingEnabled() )
+        LogWithLocation( Message( "`", text, "` is neither `", yes, "` nor `", no, "`" ) );
+    return text == yes;
+}
+
 void WriteGuiKey( PTree& node, const char* key, UtfStringView text, const char* omitted )
 {
     if ( !omitted || text != omitted )
@@ -37,7 +54,11 @@ bool ReadGuiColor( UtfStringView text, float& red, float& green, float& blue )
             compact += character;
     const auto parts = SplitStringAnyOf( compact, "," );
     if ( parts.size() != 3 )
+    {
+        if ( IsLoggingEnabled() )
+            LogWithLocation( Message( "`", text, "` is no colour, such as `255,128,0`" ) );
         return false;
+    }
     red = float( lexical_cast<Component>( parts[0] ) ) / 255;
     green = float( lexical_cast<Component>( parts[1] ) ) / 255;
     blue = float( lexical_cast<Component>( parts[2] ) ) / 255;

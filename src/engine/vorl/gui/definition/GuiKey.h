@@ -1,7 +1,10 @@
 #pragma once
 
+#include <functional>
+
 #include <vorl/base/ArrayView.h>
 #include <vorl/base/UtfString.h>
+#include <vorl/report/ReadingScope.h>
 
 namespace Vorl
 {
@@ -53,6 +56,23 @@ private:
     }
 };
 
+/// A ReadingScope that goes on from the one around it, so that reports name the way to what is being read:
+/// "gui/menu.gui: row3: volume: width: ..."
+struct GuiReadingScope : ReadingScope
+{
+    explicit GuiReadingScope( UtfStringView part )
+        : ReadingScope( GetInnermost() ? GetInnermost()->GetText() : "", GetInnermost() ? ": " : "", part )
+    {
+    }
+};
+
+/// Logs each child of a node whose name is not known there.
+void ReportUnknownGuiKeys( const PTree& node, UtfStringView kind,
+    const std::function<bool( UtfStringView, const PTree& )>& isKnown );
+
+/// Whether a text is the one word of a choice; one that is not the other word either is logged.
+bool IsGuiWord( UtfStringView text, UtfStringView yes, UtfStringView no );
+
 /// Adds a key to a node, unless its text is `omitted`.
 void WriteGuiKey( PTree& node, const char* key, UtfStringView text, const char* omitted = nullptr );
 
@@ -76,9 +96,29 @@ public:
             const UtfString* text = FindGuiKey( node, row.key );
             if ( !text && row.fallbackKey )
                 text = FindGuiKey( node, row.fallbackKey );
-            if ( text || row.fileDefault )
-                row.read( def, text ? text->View() : row.fileDefault );
+            if ( text )
+            {
+                const GuiReadingScope scope( row.key );
+                row.read( def, *text );
+            }
+            else if ( row.fileDefault )
+                row.read( def, row.fileDefault );
         }
+    }
+
+    bool Has( UtfStringView key ) const
+    {
+        for ( const GuiKey<Def>& row : m_rows )
+            if ( key == row.key || ( row.fallbackKey && key == row.fallbackKey ) )
+                return true;
+        return false;
+    }
+
+    /// For a node that has no keys but these.
+    void LoadAll( Def& def, const PTree& node, UtfStringView kind ) const
+    {
+        Load( def, node );
+        ReportUnknownGuiKeys( node, kind, [this]( UtfStringView key, const PTree& ) { return Has( key ); } );
     }
 
     void Save( const Def& def, PTree& node ) const

@@ -86,7 +86,7 @@ struct TrueUnlessZero : Plain
 template<FixedText yes, FixedText no>
 struct TrueIf
 {
-    static void Read( UtfStringView text, bool& value ) { value = text == UtfStringView( yes ); }
+    static void Read( UtfStringView text, bool& value ) { value = IsGuiWord( text, yes, no ); }
 
     static UtfString Write( bool value ) { return value ? UtfStringView( yes ) : UtfStringView( no ); }
 };

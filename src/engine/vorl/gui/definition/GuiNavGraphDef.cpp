@@ -30,9 +30,47 @@ void EdgeMap::Remove( const UtfString& path )
     for ( const auto& [name, member] : cDirections )
     {
         Edges& edges = this->*member;
+        const auto own = edges.find( path );
+        const UtfString next = own != edges.end() ? own->second : UtfString();
         for ( auto edge = edges.begin(); edge != edges.end(); )
-            edge = edge->first == path || edge->second == path ? edges.erase( edge ) : std::next( edge );
+        {
+            if ( edge->second == path )
+                edge->second = next;
+            const bool leadsNowhere = edge->second.empty() || edge->second == edge->first;
+            edge = edge->first == path || leadsNowhere ? edges.erase( edge ) : std::next( edge );
+        }
     }
+}
+
+void EdgeMap::Insert( const UtfString& path, const UtfString& after, GuiInputCode direction )
+{
+    if ( direction >= std::size( cDirections ) )
+        return;
+    Edges &forth = this->*cDirections[direction].second,
+          &back = this->*cDirections[( direction + 2 ) % std::size( cDirections )].second;
+    if ( const UtfString next = std::exchange( forth[after], path ); !next.empty() && next != path )
+    {
+        forth[path] = next;
+        if ( const auto edge = back.find( next ); edge != back.end() && edge->second == after )
+            edge->second = path;
+    }
+    back[path] = after;
+}
+
+void EdgeMap::Link( const UtfString& from, GuiInputCode direction, const UtfString& to )
+{
+    if ( direction >= std::size( cDirections ) )
+        return;
+    ( this->*cDirections[direction].second )[from] = to;
+    ( this->*cDirections[( direction + 2 ) % std::size( cDirections )].second )[to] = from;
+}
+
+void EdgeMap::Visit(
+    const std::function<void( const UtfString&, const char*, const UtfString& )>& visitor ) const
+{
+    for ( const auto& [name, member] : cDirections )
+        for ( const auto& [from, to] : this->*member )
+            visitor( from, name, to );
 }
 
 void EdgeMap::Describe( TypeBuilder<EdgeMap>& type )
@@ -54,6 +92,10 @@ void GuiNavGraphDef::Load( const PTree& block )
     *this = {};
     if ( const UtfString* first = FindGuiKey( block, "default_id" ) )
         default_id = *first;
+    const GuiReadingScope scope( "navigation" );
+    ReportUnknownGuiKeys( block, "navigation",
+        []( UtfStringView key, const PTree& )
+        { return key == "default_id" || key == "nodes" || key == "events"; } );
     const PTree* entries = block.FindChild( "nodes" );
     if ( !entries )
         return;
@@ -70,8 +112,11 @@ void GuiNavGraphDef::Load( const PTree& block )
                     Message( "Error: Incorrect GUI navigation node type: ", entry.GetValue().View() ) );
             continue;
         }
+        const GuiReadingScope scope( path );
         node->path = path;
         node->Load( entry );
+        ReportUnknownGuiKeys( entry, GuiNavNodeTypeToString( kind ),
+            [&]( UtfStringView key, const PTree& ) { return node->HasKey( key ); } );
         nodes.push_back( node );
         for ( const auto& [name, member] : cDirections )
             if ( const UtfString* target = FindGuiKey( entry, name ); target && !target->empty() )

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/gui/GuiNames.h>
 #include <vorl/gui/definition/GuiNavNodeDef.h>
@@ -15,8 +17,17 @@ struct EdgeMap
     /// False where no edge leads that way, or the code is no direction.
     bool FindNeighbour( UtfString& out, const UtfString& from, GuiInputCode direction ) const;
 
-    /// Removes the edges from and to a node.
+    /// Takes a node out: what led to it leads to its neighbour in that direction.
     void Remove( const UtfString& path );
+
+    /// Puts a node between another and its neighbour in a direction.
+    void Insert( const UtfString& path, const UtfString& after, GuiInputCode direction );
+
+    /// Leads from one node to another, and back in the opposite direction.
+    void Link( const UtfString& from, GuiInputCode direction, const UtfString& to );
+
+    /// Calls a function with each edge: from, the name of the direction, to.
+    void Visit( const std::function<void( const UtfString&, const char*, const UtfString& )>& visitor ) const;
 
     void Clear() { *this = {}; }
 

@@ -1,6 +1,7 @@
 #include <vorl/gui/definition/GuiNavNodeDef.h>
 
 #include <vorl/gui/definition/GuiKeyForms.h>
+#include <vorl/gui/navigation/GuiNavEvent.h>
 
 namespace Vorl
 {
@@ -23,10 +24,29 @@ const char* GuiNavNodeTypeToString( GuiNavNodeType type )
     return name;
 }
 
+bool GuiNavNodeDef::HasKey( UtfStringView key ) const
+{
+    constexpr UtfStringView cOwn[] = { "scripts", "default_effects", "right", "down", "left", "up" };
+    return std::ranges::find( cOwn, key ) != std::end( cOwn );
+}
+
+/// Those that nodes start scripts for; an item shows and hides with scripts of its own.
+static bool HasScript( StringHash event )
+{
+    for ( auto each = GuiNavEvent(); each < GuiNavEvent::OnShow; each = GuiNavEvent( int( each ) + 1 ) )
+        if ( StringHash( UtfStringView( GetGuiNavEventName( each ) ) ) == event )
+            return true;
+    return false;
+}
+
 void GuiNavNodeDef::Load( const PTree& entry )
 {
     if ( const PTree* block = FindGuiBlock( entry, "scripts" ) )
+    {
         scripts.Load( *block );
+        ReportUnknownGuiKeys( *block, GuiNavNodeTypeToString( type ),
+            []( UtfStringView event, const PTree& ) { return HasScript( event ); } );
+    }
     const UtfString* effects = FindGuiKey( entry, "default_effects" );
     if ( !effects )
         default_effects = HasEffectsByDefault();

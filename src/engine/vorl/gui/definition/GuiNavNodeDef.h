@@ -34,6 +34,9 @@ struct GuiNavNodeDef : SelfAware<GuiNavNodeDef>
     /// Reads the keys of the node's entry.
     virtual void Load( const PTree& entry );
 
+    /// Whether its entry may have a key or block of that name.
+    virtual bool HasKey( UtfStringView key ) const;
+
     /// Writes the kind and the keys into the node's entry.
     virtual void Save( PTree& entry ) const;
 
@@ -63,6 +66,11 @@ struct GuiNavNodeKind : SelfAware<Self, Base>
     {
         Base::Load( entry );
         Self::GetKeys().Load( static_cast<Self&>( *this ), entry );
+    }
+
+    bool HasKey( UtfStringView key ) const override
+    {
+        return Self::GetKeys().Has( key ) || Base::HasKey( key );
     }
 
     void Save( PTree& entry ) const override

@@ -64,6 +64,13 @@ bool GuiRootGroupDef::Load( const PTree& node )
     }
     if ( const PTree* block = FindGuiBlock( node, "shortcuts" ) )
         LoadShortcuts( *block );
+    ReportUnknownGuiKeys( node, "GUI",
+        [this]( UtfStringView key, const PTree& value )
+        {
+            constexpr UtfStringView cOwn[] = { "id", "layout", "navigation", "shortcuts" };
+            return HasKey( key ) || std::ranges::find( cOwn, key ) != std::end( cOwn ) ||
+                   FindGuiKey( value, "type" );
+        } );
     return isSound;
 }
 

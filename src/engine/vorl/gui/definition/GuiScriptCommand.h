@@ -46,6 +46,9 @@ public:
     /// Ends it where it stands.
     virtual void Stop() {}
 
+    /// Whether it never completes by itself.
+    virtual bool IsEndless() const { return false; }
+
     /// The item that a path names from the one that runs the script: "this", or steps with "@" between them, each
     /// ".." or a path of ids. One that is missing is reported and gives null.
     static GuiItem* ResolveTarget( GuiItem& item, UtfStringView path );

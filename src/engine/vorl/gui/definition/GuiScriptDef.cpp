@@ -46,6 +46,7 @@ void GuiScriptDefMap::Load( const PTree& block )
 {
     for ( const auto& [event, node] : block )
     {
+        const GuiReadingScope scope( event );
         const auto script = MakeShared<GuiScriptDef>();
         script->event_name = event.View();
         GuiDatabase::Instance()->GetScriptParser().Parse( script->script, node );

@@ -22,6 +22,8 @@ public:
     void CopyFrom( const GuiDef& source ) override;
     bool Load( const PTree& node ) override;
 
+    bool HasKey( UtfStringView key ) const override { return key == "style" || GuiDefKind::HasKey( key ); }
+
     static void Describe( TypeBuilder<GuiTextLineDef>& type );
 
     UtfString content; ///< the text, or the key of its translation

@@ -34,13 +34,15 @@ constexpr GuiKeys cKeys( cRows );
 GuiPlacementMode PlacementModeFromName( UtfStringView name )
 {
     GuiPlacementMode mode = GuiPlacementMode::MouseCursor;
-    ValueFromName( cModeNames, name, mode );
+    if ( !ValueFromName( cModeNames, name, mode ) && !name.empty() && IsLoggingEnabled() )
+        LogWithLocation( Message( "ERROR: Unsupported placement mode: ", name ) );
     return mode;
 }
 
 void GuiTooltip::Load( const PTree& block )
 {
-    cKeys.Load( *this, block );
+    const GuiReadingScope scope( "tooltip" );
+    cKeys.LoadAll( *this, block, "tooltip" );
 }
 
 void GuiTooltip::Save( PTree& node ) const

@@ -51,6 +51,12 @@ struct GuiScrollListDef : GuiNavNodeKind<GuiScrollListDef, GuiNavNodeDef, GUI_NA
     static GuiKeys<GuiScrollListDef> GetKeys();
     static void Describe( TypeBuilder<GuiScrollListDef>& type );
     void Load( const PTree& entry ) override;
+
+    bool HasKey( UtfStringView key ) const override
+    {
+        return key == "navigation" || GuiNavNodeKind::HasKey( key );
+    }
+
     void Save( PTree& entry ) const override;
 
     bool horizontal = false;
@@ -79,6 +85,12 @@ struct GuiTabDef : GuiNavNodeKind<GuiTabDef, GuiNavNodeDef, GUI_NAV_NODE_TAB>
 {
     static void Describe( TypeBuilder<GuiTabDef>& type );
     void Load( const PTree& entry ) override;
+
+    bool HasKey( UtfStringView key ) const override
+    {
+        return key == "buttons" || key == "subtabs" || GuiNavNodeKind::HasKey( key );
+    }
+
     void Save( PTree& entry ) const override;
 
     GuiNavGraphDef navigation; ///< of the headers

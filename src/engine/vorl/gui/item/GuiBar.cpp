@@ -49,6 +49,7 @@ void GuiBar::BuildShape( GuiShape& shape )
     if ( !run || m_values.empty() )
         return;
     run->repeats = m_repeats;
+    run->isStrip = m_hasStrips && m_values.size() > 1;
     shape.BeginRun( *run );
 
     // Worked out for a bar that lies along x.
@@ -57,6 +58,8 @@ void GuiBar::BuildShape( GuiShape& shape )
     const Vector2 size = orient( GetSize() );
     const float pictureLength = orient( GetPictureSize() ).x;
     const float stripWidth = m_hasStrips ? 1 / float( m_values.size() ) : 1;
+    // Filtering reaches half a texel.
+    const float inset = run->isStrip ? 0.5f / std::max( orient( GetPictureSize() ).y, 1.0f ) : 0;
     float done = 0;
     for ( std::size_t i = 0; i < m_values.size(); ++i )
     {
@@ -65,7 +68,7 @@ void GuiBar::BuildShape( GuiShape& shape )
         const float strip = m_hasStrips ? float( i ) * stripWidth : 0;
         const float repetitions = m_repeats && pictureLength > 0 ? part * size.x / pictureLength : 1;
         shape.AddBox( { orient( { start * size.x, 0 } ), orient( { ( start + part ) * size.x, size.y } ) },
-            { orient( { 0, strip } ), orient( { repetitions, strip + stripWidth } ) } );
+            { orient( { 0, strip + inset } ), orient( { repetitions, strip + stripWidth - inset } ) } );
         done += part;
     }
 }

@@ -6,6 +6,17 @@
 namespace Vorl
 {
 
+/// The component of an axis: 0 is x, 1 is y.
+inline float& Along( Math::Vector2& vector, int axis )
+{
+    return axis == 0 ? vector.x : vector.y;
+}
+
+inline float Along( const Math::Vector2& vector, int axis )
+{
+    return axis == 0 ? vector.x : vector.y;
+}
+
 /// The view that the interface is laid out for. Points of the pointer come as -1 to 1, with y up; pixels count from
 /// the top left corner.
 struct GuiViewData

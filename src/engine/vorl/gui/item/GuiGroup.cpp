@@ -127,19 +127,44 @@ void GuiGroup::ForEachPlace( Vector2 size, Function function ) const
     }
 }
 
-Math::Aabb2 GuiGroup::GetChildrenBox( Vector2 size, bool withMargins ) const
+Math::Aabb2 GuiGroup::GetBoundingBox() const
 {
+    const Vector2 size = GetSize();
     Math::Aabb2 all;
+    ForEachPlace( size,
+        [&]( const GuiItem& child, StackPlace place ) {
+            all = Unite( all, child.GetTransformIn( size, place, {} ).GetBounds( child.GetSizeIn( size ) ) );
+        } );
+    return all;
+}
+
+Vector2 GuiGroup::GetSizeForChildren( Vector2 size ) const
+{
+    // What they take from a side that is being measured counts as nothing, so there they lie about their anchor.
+    size = Max( size, Vector2() );
+    Math::Aabb2 atStart{ {}, {} };
+    Vector2 others;
     ForEachPlace( size,
         [&]( const GuiItem& child, StackPlace place )
         {
             Math::Aabb2 box = child.GetTransformIn( size, place, {} ).GetBounds( child.GetSizeIn( size ) );
-            if ( withMargins )
-                box = { box.min - Vector2( child.m_margin.x, child.m_margin.y ),
-                    box.max + Vector2( child.m_margin.z, child.m_margin.w ) };
-            all = Unite( all, box );
+            box = { box.min - Vector2( child.m_margin.x, child.m_margin.y ),
+                box.max + Vector2( child.m_margin.z, child.m_margin.w ) };
+            for ( const int axis : { 0, 1 } )
+            {
+                const float anchor = axis == place.axis ? 0 : Along( child.m_anchor, axis );
+                const float before = -Along( box.min, axis ), behind = Along( box.max, axis );
+                if ( anchor == 0 )
+                {
+                    Along( atStart.min, axis ) = std::min( Along( atStart.min, axis ), -before );
+                    Along( atStart.max, axis ) = std::max( Along( atStart.max, axis ), behind );
+                }
+                else
+                    Along( others, axis ) = std::max( { Along( others, axis ), before / anchor,
+                        anchor < 1 ? behind / ( 1 - anchor ) : 0 } );
+            }
         } );
-    return all;
+    return Max( atStart.max - atStart.min, others );
 }
 
 Math::Aabb2 GuiGroup::GetBox() const
@@ -156,9 +181,7 @@ void GuiGroup::Measure()
             child->Measure();
     if ( m_wantedSize.x >= 0 && m_wantedSize.y >= 0 )
         return;
-    // What its children take from a side that is being measured counts as nothing.
-    const Math::Aabb2 box = Unite( GetChildrenBox( Max( m_wantedSize, Vector2() ), true ), { {}, {} } );
-    SetContentSize( box.max - box.min );
+    SetContentSize( GetSizeForChildren( m_wantedSize ) );
 }
 
 void GuiGroup::ArrangeChildren( bool all )

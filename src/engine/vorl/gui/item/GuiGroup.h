@@ -55,7 +55,7 @@ public:
     bool Clips() const;
 
     /// Around its children where they rest, without their animations; empty when it has none.
-    Math::Aabb2 GetBoundingBox() const { return GetChildrenBox( GetSize(), false ); }
+    Math::Aabb2 GetBoundingBox() const;
 
 private:
     friend class GuiScene;
@@ -71,7 +71,8 @@ private:
     template<class Function>
     void ForEachPlace( Math::Vector2 size, Function function ) const;
 
-    Math::Aabb2 GetChildrenBox( Math::Vector2 size, bool withMargins ) const;
+    /// How large it has to be for its children to lie inside. A negative side is not known yet.
+    Math::Vector2 GetSizeForChildren( Math::Vector2 size ) const;
     GuiItem* MakeChild( const GuiDef& def );
 
     Vector<GuiItem*> m_children;

@@ -1,6 +1,8 @@
 #include <vorl/gui/item/GuiImage.h>
 
 #include <vorl/gui/GuiManager.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -14,8 +16,13 @@ GuiImage::GuiImage( const GuiImageDef& def, GuiScene& scene )
 
 void GuiImage::SetMaterial( IdString material )
 {
-    const GuiMedia& media = GetScene().GetManager().GetMedia();
+    GuiManager& manager = GetScene().GetManager();
+    const GuiMedia& media = manager.GetMedia();
     m_picture = media.FindPicture( m_material = material );
+    if ( !m_picture && !material.IsEmpty() && IsLoggingEnabled() )
+        if ( const Message message( "ERROR: there is no picture '", material.GetString(), "'" );
+             manager.IsNews( message.View() ) )
+            LogWithLocation( message );
     if ( !m_picture && m_errorMaterial != material )
         m_picture = media.FindPicture( m_material = m_errorMaterial );
     SetContentSize( GetPictureSize() );

@@ -217,6 +217,7 @@ protected:
         GuiTransform transform;
         Math::Vector4 tint{ 1 };
         Math::Aabb2 clip;
+        float restScale = 1; ///< that of the transform without animations
 
         bool operator==( const Placement& ) const = default;
     };

@@ -99,9 +99,11 @@ void GuiItem::Arrange( Vector2 parentSize, const Placement& parent, StackPlace s
     const GuiTransform pose = GetTransformIn( parentSize, stack, m_animated );
     m_scene.m_poses.Set( m_poseSlot, pose );
 
-    Placement placement{ parent.transform * pose, parent.tint * m_color, parent.clip };
+    Placement placement{ parent.transform * pose, parent.tint * m_color, parent.clip,
+        parent.restScale * std::abs( m_scale.y ) };
     if ( const GuiGroup* group = AsGroup(); group && group->Clips() )
         placement.clip = Intersect( parent.clip, placement.transform.GetBounds( m_size ) );
+    m_needsShape |= placement.restScale != m_placement.restScale; // text needs glyphs of the new size
     const bool hasMoved = std::exchange( m_placement, placement ) != placement;
     const bool hasNewSize = std::exchange( m_arrangedSize, m_size ) != m_size;
 

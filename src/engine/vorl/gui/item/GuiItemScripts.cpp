@@ -58,7 +58,8 @@ void GuiItem::StartScript( SharedPtr<const GuiScriptDef> def )
     if ( !def )
         return;
     const GuiScene::UpdateScope scope( m_scene );
-    if ( const SharedPtr<GuiScript> showing = m_transition; showing && m_state == GuiItemState::Showing )
+    if ( const SharedPtr<GuiScript> showing = m_transition;
+         showing && m_state == GuiItemState::Showing && !showing->IsEndless() )
         showing->Finish();
     if ( m_state == GuiItemState::Hiding || m_isRemoved )
         return;

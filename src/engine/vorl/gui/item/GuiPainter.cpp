@@ -122,6 +122,32 @@ void GuiPainter::Append( GuiItem& item, GuiDrawList& list )
             Append( *child, list );
 }
 
+/// Upright text that is drawn at the size of its glyphs gets their pixels onto those of the view, and so is sharp.
+static void AlignGlyphs( const GuiTransform& transform, GuiVertex* vertices, std::size_t count )
+{
+    // Sizes are whole pixels, so a glyph may be a little larger or smaller than the text wants it.
+    constexpr float cMostDifference = 0.06f;
+    // Glyphs of one row that lie half-way between pixels all go the same way.
+    const auto round = []( Math::Vector2 place )
+    { return Math::Vector2( std::floor( place.x + 0.49f ), std::floor( place.y + 0.49f ) ); };
+    if ( transform.xAxis.y != 0 || transform.yAxis.x != 0 ||
+         !( transform.xAxis.x > 0 && transform.yAxis.y > 0 ) )
+        return;
+    for ( GuiVertex* glyph = vertices; glyph + 4 <= vertices + count; glyph += 4 )
+    {
+        const Math::Vector2 corner = glyph[0].position, size = glyph[2].position - corner;
+        const Math::Vector2 texels = ( glyph[2].uv - glyph[0].uv ) * GlyphPage::cSize;
+        if ( std::abs( size.x / texels.x - 1 ) > cMostDifference ||
+             std::abs( size.y / texels.y - 1 ) > cMostDifference )
+            continue;
+        const Math::Vector2 start = round( corner ), end = start + round( texels );
+        glyph[0].position = start;
+        glyph[1].position = { end.x, start.y };
+        glyph[2].position = end;
+        glyph[3].position = { start.x, end.y };
+    }
+}
+
 void GuiPainter::Write( const GuiItem& item, GuiDrawList& list )
 {
     const GuiDrawRange& range = item.m_drawn;
@@ -131,15 +157,19 @@ void GuiPainter::Write( const GuiItem& item, GuiDrawList& list )
         return item.m_parent ? own * item.m_parent->m_placement.tint : own;
     };
 
+    const GuiTransform& transform = item.m_placement.transform;
     Math::Vector4 tint = getTint( item.m_color );
     for ( std::size_t i = 0; i < range.vertices.count; ++i )
     {
         if ( i == item.m_shape.firstUntinted )
             tint = getTint( Math::Vector4( 1 ) );
         const auto& [position, uv, color] = item.m_shape.vertices[i];
-        list.vertices[range.vertices.first + i] = { item.m_placement.transform * position, uv,
+        list.vertices[range.vertices.first + i] = { transform * position, uv,
             { color.r * tint.x, color.g * tint.y, color.b * tint.z, color.a * tint.w } };
     }
+
+    if ( !item.m_shape.runs.empty() && item.m_shape.runs.front().kind == GuiDrawRun::Kind::Text )
+        AlignGlyphs( transform, list.vertices.data() + range.vertices.first, range.vertices.count );
 
     std::uint32_t* index = list.indices.data() + range.indices.first;
     for ( const std::uint32_t own : item.m_shape.indices )
@@ -152,6 +182,7 @@ void GuiPainter::Write( const GuiItem& item, GuiDrawList& list )
         run->firstIndex += range.indices.first;
         run->clip = item.m_placement.clip;
         run->item = item.m_serial;
+        run->scale = transform.yAxis.Length();
         if ( own.pageIndex >= 0 )
             run->page = m_atlas.GetPage( own.pageIndex );
         ++run;

@@ -32,7 +32,7 @@ void GuiRootGroup::LayOut()
     const Math::Vector2 room = IsFullScreen() ? GetSizeIn( view ) : view;
     const float scale = GetViewScale();
     const GuiTransform fit{ { scale, 0 }, { 0, scale }, ( view - room * scale ) / 2 };
-    Arrange( room, { .transform = fit, .clip = { {}, view } }, {} );
+    Arrange( room, { .transform = fit, .clip = { {}, view }, .restScale = scale }, {} );
 }
 
 bool GuiRootGroup::TakeModelChange()

@@ -1,6 +1,7 @@
 #include <vorl/gui/item/GuiTextLine.h>
 
 #include <vorl/base/Utf8.h>
+#include <vorl/gui/GuiResources.h>
 #include <vorl/gui/GuiScene.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/gui/text/Font.h>
@@ -13,13 +14,22 @@ using Math::Vector2;
 /// The sizes in pixels at which glyphs are drawn into the atlas. Larger text is scaled up.
 static constexpr float cDistanceFieldSize = 48, cLargestGlyphSize = 256;
 
+/// A file of that name may have come or changed since the definition was read, which has told when there is none.
+static SharedPtr<const GuiTextStyleDef> FindStyle( const GuiTextLineDef& def )
+{
+    if ( !def.style_name.empty() )
+        if ( const auto file = TryLoad<GuiTextStyleFile>( def.style_name.View() ) )
+            return file->style;
+    return def.style ? def.style : MakeShared<GuiTextStyleDef>();
+}
+
 GuiTextLine::GuiTextLine( const GuiTextLineDef& def, GuiScene& scene, Vector2 maxSize )
     : GuiItem( def, scene )
     , m_text( def.content )
     , m_translates( def.translate )
     , m_hasCapitals( def.capitals )
     , m_maxSize( maxSize )
-    , m_style( def.style ? def.style : MakeShared<GuiTextStyleDef>() )
+    , m_style( FindStyle( def ) )
     , m_font( scene.GetFonts().Get( m_style->font ) )
 {
     LayOutText(); // the characters come with the first Refresh, when it knows its model
@@ -106,8 +116,7 @@ void GuiTextLine::BuildShape( GuiShape& shape )
         return;
     // Drawn as large as it comes to lie in the view, so that it is sharp.
     const bool isField = style.IsDistanceField();
-    const GuiRootGroup& screen = *GetRootGroup();
-    const float height = style.char_height * screen.GetViewScale() * std::abs( screen.GetScale().y );
+    const float height = style.char_height * m_placement.restScale;
     const float pixelSize = isField ? cDistanceFieldSize
                                     : std::fmin( std::fmax( std::round( height ), 1.0f ), cLargestGlyphSize );
     const float scale = style.char_height / pixelSize;

@@ -74,11 +74,14 @@ void GuiTooltipHost::Open( GuiItem& item )
     GuiRootGroup& screen = m_scene.AddScreen( def, tooltip.gui_id, model );
     m_screen = screen.GetWeak();
     m_pointerAtOpening = m_scene.GetPointer();
-    if ( GuiItem* shown = part == file.get() ? nullptr : screen.AddChild( *part ) )
+    if ( const SharedPtr<GuiDef> shown = part == file.get() ? nullptr : part->Clone() )
     {
         // Where a template lies in its file, and that it is hidden there, says nothing.
-        shown->SetOffset( {} );
-        shown->SetVisible( true );
+        shown->parent = part->parent; // its animations are named by its path
+        shown->offset = {};
+        shown->alignment = shown->anchor = GuiAlignment::TopLeft;
+        shown->visible = true;
+        screen.AddChild( *shown );
         m_scene.LayOut();
     }
 }

@@ -11,8 +11,6 @@ namespace Vorl
 namespace
 {
 
-constexpr float cRepeatDelay = 0.4f, cRepeatInterval = 0.1f;
-
 struct Binding
 {
     GuiInputCode code;
@@ -86,13 +84,10 @@ void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameCon
         bool isDue = std::exchange( m_isDown[binding.code], value != 0 ) != ( value != 0 );
         if ( binding.code <= GUI_UP && value != 0 )
         {
-            float& wait = m_untilRepeat[binding.code];
-            wait = isDue ? cRepeatDelay : wait - seconds;
-            if ( wait <= 0 )
-            {
-                wait = std::max( wait + cRepeatInterval, 0.0f );
-                isDue = true;
-            }
+            if ( isDue )
+                m_repeats[binding.code] = {};
+            else
+                isDue = m_repeats[binding.code].IsDue( seconds );
         }
         if ( !isDue )
             continue;

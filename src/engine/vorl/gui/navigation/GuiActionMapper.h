@@ -6,6 +6,22 @@
 namespace Vorl
 {
 
+/// When a key that is held acts again. A new one begins with the press.
+struct GuiKeyRepeat
+{
+    bool IsDue( float seconds )
+    {
+        constexpr float cInterval = 0.1f;
+        wait -= seconds;
+        if ( wait > 0 )
+            return false;
+        wait = std::max( wait + cInterval, 0.0f );
+        return true;
+    }
+
+    float wait = 0.4f;
+};
+
 /// Binds keys, pad and mouse to the "GUI_" actions, repeats held directions, and gives all that to a machine.
 class GuiActionMapper final : public ActionMapper
 {
@@ -35,7 +51,7 @@ public:
 private:
     void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
 
-    float m_untilRepeat[GUI_UP + 1] = {};
+    GuiKeyRepeat m_repeats[GUI_UP + 1];
     bool m_isDown[GUI_MOUSE_BUTTON_RIGHT + 1] = {};
     Math::Vector2 m_pointer;
     bool m_keepsSelection = true;

@@ -15,7 +15,7 @@ bool GuiButtonNode::HandleInput( GuiInputCode code, float value )
         return ClosePopup();
     if ( code == GUI_ACCEPT || code == GUI_MOUSE_BUTTON_LEFT )
         return Activate();
-    if ( code != GUI_MOUSE_BUTTON_LEFT_DOUBLE )
+    if ( code != GUI_MOUSE_BUTTON_LEFT_DOUBLE || IsDisabled() )
         return false;
     if ( m_doubleClickCallbacks.Call().value_or( false ) )
         return true;
@@ -25,6 +25,12 @@ bool GuiButtonNode::HandleInput( GuiInputCode code, float value )
 
 bool GuiButtonNode::Activate()
 {
+    if ( IsDisabled() )
+    {
+        ClosePopup();
+        m_states.FireUnchanged();
+        return true;
+    }
     const auto& def = static_cast<const GuiButtonDef&>( GetDef() );
     if ( GuiNavMachineOwner* owner = GetMachine().GetOwner();
          !ClosePopup() && owner && !def.popup_gui_id.empty() )

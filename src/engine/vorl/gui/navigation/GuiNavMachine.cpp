@@ -24,16 +24,35 @@ GuiNavMachine::GuiNavMachine( const GuiNavGraphDef& graph, GuiShortcuts shortcut
     for ( const auto& def : graph.nodes )
         if ( def )
             AddNode( def );
-    m_lastSelectedNode = FindFirstSelectable( GetDefaultNode() );
+    ReportMissingNodes( graph );
+    m_lastSelectedNode = FindFirstSelectable();
 }
 
-GuiNavNode* GuiNavMachine::FindFirstSelectable( GuiNavNode* preferred ) const
+static bool IsReachable( const GuiNavNode* node )
 {
-    if ( preferred && preferred->CanBeSelected() )
-        return preferred;
+    return node && node->IsShownInTree() && node->CanBeSelected();
+}
+
+GuiNavNode* GuiNavMachine::FindFirstSelectable() const
+{
+    for ( GuiNavNode* preferred : { m_lastSelectedNode, GetDefaultNode() } )
+        if ( IsReachable( preferred ) )
+            return preferred;
     const auto found =
-        std::ranges::find_if( m_nodes, []( const auto& node ) { return node->CanBeSelected(); } );
+        std::ranges::find_if( m_nodes, []( const auto& node ) { return IsReachable( node.get() ); } );
     return found != m_nodes.end() ? found->get() : nullptr;
+}
+
+void GuiNavMachine::ReviewSelection()
+{
+    if ( !m_isFocused || ( m_selectedNode && m_selectedNode->IsShownInTree() ) )
+        return;
+    GuiNavNode* next = nullptr;
+    if ( m_scene.GetNavigator().KeepsSelection() )
+        for ( GuiNavNode* node : { GetDefaultNode(), m_lastSelectedNode } )
+            next = IsReachable( node ) ? node : next;
+    if ( next || m_selectedNode )
+        SelectNode( next );
 }
 
 GuiNavNode* GuiNavMachine::FindNodeAt( Math::Vector2 point, const GuiViewData& view ) const
@@ -70,19 +89,31 @@ bool GuiNavMachine::SelectNode( GuiNavNode* node )
     return true;
 }
 
+void GuiNavMachine::Prefer( GuiNavNode& node )
+{
+    if ( m_isFocused )
+        SelectNode( &node );
+    else
+        m_lastSelectedNode = &node;
+}
+
 void GuiNavMachine::SetFocused( bool focused )
 {
+    m_isFocused = focused;
     if ( !focused )
         SelectNode( nullptr );
     else if ( !m_selectedNode && !m_nodes.empty() )
     {
-        m_lastSelectedNode =
-            FindFirstSelectable( m_lastSelectedNode ? m_lastSelectedNode : GetDefaultNode() );
-        if ( !m_lastSelectedNode )
+        // What a script shows later is selected then.
+        if ( std::ranges::none_of( m_nodes, []( const auto& node ) { return node->CanBeSelected(); } ) )
             Assert( "Warning: Unable to find selectable menu node, keyboard/dpad navigation may be "
                     "unavailable!" );
-        else if ( m_keepsSelection )
-            SelectNode( m_lastSelectedNode );
+        if ( GuiNavNode* first = FindFirstSelectable() )
+        {
+            m_lastSelectedNode = first;
+            if ( m_keepsSelection )
+                SelectNode( first );
+        }
     }
 }
 
@@ -94,13 +125,10 @@ bool GuiNavMachine::HandleInput( GuiInputCode code, float value )
         return field->HandleInput( code, value );
     if ( m_owner && m_owner->HandleInput( code, value ) )
         return true;
-    if ( const auto shortcut = m_shortcuts.find( code ); value != 0 && shortcut != m_shortcuts.end() )
-        if ( GuiNavNode* node = GetNode( shortcut->second.View() ); node && SelectNode( node ) )
-        {
-            if ( !node->IsDetached() )
-                node->HandleInput( GUI_ACCEPT, 1 );
-            return true;
-        }
+    if ( const auto shortcut = m_shortcuts.find( code );
+         value != 0 && shortcut != m_shortcuts.end() && PressShortcut( shortcut->second ) )
+        return true;
+    ReviewSelection();
     if ( m_selectedNode )
         m_selectedNode->GetInputCallbacks().Call( code, value );
 
@@ -109,17 +137,32 @@ bool GuiNavMachine::HandleInput( GuiInputCode code, float value )
     return !m_selectedNode || m_selectedNode->HandleInput( code, value ) || value == 0;
 }
 
+bool GuiNavMachine::PressShortcut( UtfStringView path )
+{
+    const auto node = std::ranges::find( m_nodes, StringHash( path ), &GuiNavNode::m_pathHash );
+    if ( node == m_nodes.end() )
+        return false;
+    // A hidden button may be there just for its shortcut, and is pressed without being selected.
+    const SharedPtr<GuiNavNode> pressed = *node;
+    if ( pressed->IsShownInTree() && pressed.get() != m_selectedNode && !SelectNode( pressed.get() ) )
+        return false;
+    if ( !pressed->IsDetached() )
+        pressed->HandleInput( GUI_ACCEPT, 1 );
+    return true;
+}
+
 bool GuiNavMachine::HandleDirection( GuiInputCode direction, float value )
 {
     const bool hadSelection = m_selectedNode;
     GuiNavNode* acting = hadSelection ? m_selectedNode : m_lastSelectedNode;
     if ( !acting )
-        return SelectNode( FindFirstSelectable( GetDefaultNode() ) ) || !m_isOpenEnded;
-    if ( !acting->HandleInput( direction, value ) && ( !Walk( *acting, direction ) || m_isOpenEnded ) )
+        return SelectNode( FindFirstSelectable() ) || !m_isOpenEnded;
+    if ( !( acting->IsShownInTree() && acting->HandleInput( direction, value ) ) &&
+         !Walk( *acting, direction ) )
         return false;
     // Keys that take over from the pointer need something to accept.
     if ( !hadSelection && !m_selectedNode )
-        SelectNode( acting );
+        SelectNode( FindFirstSelectable() );
     return true;
 }
 
@@ -130,11 +173,13 @@ bool GuiNavMachine::Walk( GuiNavNode& start, GuiInputCode direction )
     for ( std::size_t steps = m_nodes.size(); steps > 0; --steps )
     {
         node = FindNeighbour( *node, direction );
-        if ( !node || node == &start )
+        if ( !node )
+            return !m_isOpenEnded;
+        if ( node == &start )
             break;
         if ( node->GetDef().type == GUI_NAV_NODE_EXIT )
             return false;
-        if ( SelectNode( node ) )
+        if ( node->IsShownInTree() && SelectNode( node ) )
             break;
     }
     return true;
@@ -176,6 +221,7 @@ void GuiNavMachine::Show( GuiNavMachineOwner* owner )
 {
     const GuiScene::UpdateScope scope( m_scene );
     m_owner = owner;
+    m_isShown = true;
     for ( const auto& node : GetNodes() )
         if ( !node->IsDetached() )
             node->Show( owner );
@@ -192,6 +238,7 @@ void GuiNavMachine::Update( float seconds, const GuiFrameContext& context )
     const GuiScene::UpdateScope scope( m_scene );
     for ( std::size_t i = 0; i < m_updatedNodes.size(); ++i )
         m_updatedNodes[i]->Update( seconds, context );
+    ReviewSelection();
 }
 
 } // namespace Vorl

@@ -46,6 +46,19 @@ public:
 
     /// Null after a report.
     GuiNavNode* AddNode( const SharedPtr<const GuiNavNodeDef>& def );
+
+    /// For lists that change while they are open: the direction leads from `after`, if that is any, to the new node,
+    /// from there to what came next, and the opposite one back.
+    GuiNavNode* AddNode(
+        const SharedPtr<const GuiNavNodeDef>& def, const GuiNavNode* after, GuiInputCode direction );
+
+    /// Makes the direction lead from one node to another, and the opposite one back: for grids.
+    void Link( const GuiNavNode& from, GuiInputCode direction, const GuiNavNode& to )
+    {
+        m_edges.Link( from.GetPath(), direction, to.GetPath() );
+    }
+
+    /// Its neighbours become those of each other, and one of them gets the selection that it had.
     void RemoveNode( GuiNavNode& node );
     void Clear();
 
@@ -86,7 +99,10 @@ public:
     /// Then the selection stays when the pointer leaves all nodes, and comes back with the focus.
     void SetKeepSelection( bool keep ) { m_keepsSelection = keep; }
 
-    /// Then every direction that the nodes do not consume leads out of the graph, as if to an exit.
+    /// Makes it the node that gets the selection: now, if the machine has the focus, or else with that.
+    void Prefer( GuiNavNode& node );
+
+    /// Then a direction without an edge leads out of the graph, as if to an exit.
     void SetOpenEnded( bool isOpen ) { m_isOpenEnded = isOpen; }
 
     /// False leaves it to the machine around this one.
@@ -107,7 +123,22 @@ public:
 
 private:
     SharedPtr<GuiNavNode> MakeNode( const SharedPtr<const GuiNavNodeDef>& def, GuiItem& item );
-    GuiNavNode* FindFirstSelectable( GuiNavNode* preferred ) const;
+
+    /// Logs the edges and the default id that lead to no node.
+    void ReportMissingNodes( const GuiNavGraphDef& graph ) const;
+
+    /// The neighbour that is selected in place of a node that goes, or null.
+    GuiNavNode* FindReplacement( const GuiNavNode& node ) const;
+
+    /// The last selected node, the default one, or else the first; only one that is shown.
+    GuiNavNode* FindFirstSelectable() const;
+
+    /// While keys are used, what is hidden or gone gives the selection to what had it before, or to the default node,
+    /// as soon as that is shown.
+    void ReviewSelection();
+
+    /// False when no node has that path, or it cannot be selected.
+    bool PressShortcut( UtfStringView path );
 
     bool HandleDirection( GuiInputCode direction, float value );
 
@@ -125,6 +156,8 @@ private:
     GuiNavNode* m_selectedNode = nullptr;
     GuiNavNode* m_lastSelectedNode = nullptr;
     GuiNavNode* m_hoveredNode = nullptr;
+    bool m_isFocused = false;
+    bool m_isShown = false;
     bool m_keepsSelection = false;
     bool m_isOpenEnded = false;
 };

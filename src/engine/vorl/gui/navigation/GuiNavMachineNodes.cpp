@@ -91,6 +91,27 @@ GuiNavNode* GuiNavMachine::AddNode( const SharedPtr<const GuiNavNodeDef>& def )
     return m_nodes.emplace_back( node ).get();
 }
 
+GuiNavNode* GuiNavMachine::AddNode(
+    const SharedPtr<const GuiNavNodeDef>& def, const GuiNavNode* after, GuiInputCode direction )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    GuiNavNode* node = AddNode( def );
+    if ( node && after )
+        m_edges.Insert( node->GetPath(), after->GetPath(), direction );
+    if ( node && m_isShown )
+        node->Show( m_owner );
+    return node;
+}
+
+GuiNavNode* GuiNavMachine::FindReplacement( const GuiNavNode& node ) const
+{
+    for ( const GuiInputCode direction : { GUI_DOWN, GUI_RIGHT, GUI_UP, GUI_LEFT } )
+        if ( GuiNavNode* neighbour = FindNeighbour( node, direction );
+             neighbour && neighbour != &node && neighbour->CanBeSelected() )
+            return neighbour;
+    return nullptr;
+}
+
 void GuiNavMachine::RemoveNode( GuiNavNode& node )
 {
     const auto found = std::find( m_nodes.begin(), m_nodes.end(), node.shared_from_this() );
@@ -100,6 +121,8 @@ void GuiNavMachine::RemoveNode( GuiNavNode& node )
     m_scene.KeepDuringUpdate( *found );
     m_nodes.erase( found );
     node.m_isDetached = true;
+    if ( &node == m_selectedNode || &node == m_lastSelectedNode )
+        m_lastSelectedNode = FindReplacement( node );
     for ( GuiNavNode** remembered : { &m_selectedNode, &m_lastSelectedNode, &m_hoveredNode } )
         if ( *remembered == &node )
             *remembered = nullptr;
@@ -109,6 +132,23 @@ void GuiNavMachine::RemoveNode( GuiNavNode& node )
     if ( node.GetItem().GetNavNode() == &node )
         node.GetItem().SetNavNode( nullptr );
     node.OnDetached();
+}
+
+void GuiNavMachine::ReportMissingNodes( const GuiNavGraphDef& graph ) const
+{
+    if ( !IsLoggingEnabled() )
+        return;
+    const UtfString place = m_ownerItem.GetFullPath();
+    if ( !GetDefaultNode() && !graph.nodes.empty() && graph.default_id != GuiNavGraphDef().default_id )
+        LogWithLocation( Message( "ERROR: there is no node '", graph.default_id.View(), "' in ", place.View(),
+            " to be selected first" ) );
+    m_edges.Visit(
+        [&]( const UtfString& from, const char* direction, const UtfString& to )
+        {
+            if ( !GetNode( to.View() ) )
+                LogWithLocation( Message( "ERROR: there is no node '", to.View(), "' in ", place.View(),
+                    ", where '", direction, "' leads from '", from.View(), "'" ) );
+        } );
 }
 
 void GuiNavMachine::Clear()

@@ -1,7 +1,5 @@
 #include <vorl/gui/navigation/GuiNavNode.h>
 
-#include <ranges>
-
 #include <vorl/gui/GuiManager.h>
 #include <vorl/gui/navigation/GuiNavMachine.h>
 
@@ -58,30 +56,6 @@ bool GuiNavNode::MayActivate( std::uint32_t newState )
 {
     const auto listener = m_listener.lock();
     return !listener || listener->OnActivate( *this, newState, cGuiInputSource );
-}
-
-Math::Vector2 GuiNavNode::GetLayoutPosition() const
-{
-    const GuiGroup* parent = m_item.GetParent();
-    const int stacking = parent ? parent->GetStackDirection() : 0;
-    Math::Vector2 position = m_item.GetOffset();
-    if ( stacking != GuiGroup::cStackAlongX && stacking != GuiGroup::cStackAlongY )
-        return position;
-    const GuiScene& scene = m_item.GetScene();
-    if ( const int index = m_item.GetPoseIndex( scene.GetPoseSet() ); index >= 0 )
-    {
-        const Math::Vector3 corner = scene.GetPose( index ) * Math::Vector3( 0, 0, 1 );
-        return { corner.x, corner.y };
-    }
-    const int axis = stacking == GuiGroup::cStackAlongY;
-    Along( position, axis ) = 0;
-    for ( const GuiItem* child : parent->GetChildren() | std::views::reverse )
-    {
-        if ( child == &m_item )
-            break;
-        Along( position, axis ) += Along( child->GetSize(), axis );
-    }
-    return position;
 }
 
 } // namespace Vorl

@@ -91,9 +91,6 @@ public:
 
     bool IsShownInTree() const { return m_item.IsShownInTree(); }
 
-    /// Where its item lies in the parent.
-    Math::Vector2 GetLayoutPosition() const;
-
     void SetListener( std::weak_ptr<GuiButtonEventListener> listener ) { m_listener = std::move( listener ); }
 
     CallbackList<void( bool )>& GetSelectionCallbacks() { return m_selectionCallbacks; }
@@ -130,17 +127,6 @@ class GuiExitNode final : public GuiNavNode
 public:
     using GuiNavNode::GuiNavNode;
 };
-
-/// The component of an axis: 0 is x, 1 is y.
-inline float& Along( Math::Vector2& vector, int axis )
-{
-    return axis == 0 ? vector.x : vector.y;
-}
-
-inline float Along( const Math::Vector2& vector, int axis )
-{
-    return axis == 0 ? vector.x : vector.y;
-}
 
 /// How much of a whole a part is; 0 of nothing.
 inline float GetFraction( float part, float whole )

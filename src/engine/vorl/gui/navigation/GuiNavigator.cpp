@@ -26,7 +26,22 @@ static void SelectFromTop( GuiNavNode& node )
             SelectFromTop( *outer );
             break;
         }
-    node.GetMachine().SelectNode( &node );
+    if ( node.IsShownInTree() )
+        node.GetMachine().SelectNode( &node );
+}
+
+/// Their nodes may be in any machine of the screen.
+static void ReportMissingShortcuts( GuiRootGroup& screen )
+{
+    for ( const auto& [code, path] : screen.GetDef().shortcuts )
+    {
+        bool isFound = false;
+        screen.Visit(
+            [&]( GuiItem& item ) { isFound |= item.GetNavNode() && item.GetNavNode()->GetPath() == path; } );
+        if ( !isFound && IsLoggingEnabled() )
+            LogWithLocation( Message( "ERROR: there is no node '", path.View(), "' in ",
+                screen.GetIdText().View(), " for the shortcut ", GuiInputCodeName( code ) ) );
+    }
 }
 
 GuiNavigator::GuiNavigator( GuiScene& scene )
@@ -57,6 +72,7 @@ void GuiNavigator::AddScreen( GuiRootGroup& screen )
     const GuiScene::UpdateScope scope( m_scene );
     screen.m_navMachine =
         MakeShared<GuiNavMachine>( screen.GetDef().navigation, screen.GetDef().shortcuts, screen );
+    ReportMissingShortcuts( screen );
     screen.m_navMachine->Show( this );
     UpdateFocus();
 }

@@ -68,7 +68,13 @@ void GuiScrollArea::CenterOn( const GuiNavNode& node, int axis )
     const float mask = Along( m_mask->GetSize(), axis ), length = Along( m_content->GetSize(), axis );
     const float alignment =
         GetFraction( Along( m_content->GetAlignmentOffset( m_mask->GetSize() ), axis ), mask );
-    const float middle = Along( node.GetLayoutPosition() + node.GetItem().GetSize() / 2, axis );
+    // An entry may lie in rows and groups of its own.
+    const GuiItem& item = node.GetItem();
+    item.GetScene().LayOut();
+    const float middle = Along( m_content->GetViewTransform()
+                                    .Undo( item.GetViewTransform() * ( item.GetSize() / 2 ) )
+                                    .value_or( Vector2() ),
+        axis );
     const float offset =
         std::max( std::min( mask / 2 - middle, -alignment * length ), std::min( 0.0f, mask - length ) );
     ScrollToPosition( GetFraction( offset, mask - length ) - alignment, axis );
@@ -92,6 +98,8 @@ void GuiScrollArea::Refresh()
                     bar->thumb->GetSize(), axis, Along( bar->track->GetSize(), axis ) * mask / length ) );
             ScrollToPosition( length > mask ? Along( m_position, axis ) : 0, axis );
         }
+        else if ( Along( m_position, axis ) != 0 )
+            ScrollBy( 0, axis ); // no farther than it reaches now
 }
 
 bool GuiScrollArea::TrackPointer( Vector2 point, const GuiViewData& view )

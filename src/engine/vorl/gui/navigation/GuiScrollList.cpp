@@ -18,18 +18,24 @@ GuiScrollList::GuiScrollList(
     , m_navMachine( def->navigation, machine.GetShortcuts(), m_area.GetContent() )
 {
     machine.AddUpdatedNode( *this );
+    m_navMachine.SetOpenEnded( true );
     if ( def->list_type == GuiListType::Auto )
         BuildAutoScroll();
 }
 
 void GuiScrollList::BuildAutoScroll()
 {
-    const Math::Vector2 room = m_area.GetMask().GetSize() - m_area.GetContent().GetSize();
+    GetItem().GetScene().LayOut();
+    const GuiGroup &mask = m_area.GetMask(), &content = m_area.GetContent();
+    const Math::Vector2 room = mask.GetSize() - content.GetSize();
     if ( room.x >= 0 && room.y >= 0 )
         return;
+    // Until its end meets that of the window.
+    const Math::Vector2 start =
+        mask.GetViewTransform().Undo( content.GetViewTransform().origin ).value_or( Math::Vector2() );
     GuiAnimationDef keyframes;
     const auto last = std::uint32_t( std::max( m_list.frames, 0 ) );
-    Along( keyframes.GetOrAddFrame( last / 2 )->offset, GetAxis() ) = Along( room, GetAxis() ) / 2;
+    Along( keyframes.GetOrAddFrame( last / 2 )->offset, GetAxis() ) = Along( room - start, GetAxis() );
     for ( const std::uint32_t end : { 0u, last } )
         keyframes.GetOrAddFrame( end )->offset = {};
     m_autoScroll =
@@ -56,7 +62,17 @@ void GuiScrollList::Update( float seconds, const GuiFrameContext& context )
 {
     if ( m_list.list_type != GuiListType::Auto )
         m_area.Refresh();
+    const GuiNavNode* before = m_navMachine.GetSelectedNode();
     m_navMachine.Update( seconds, context );
+    if ( m_navMachine.GetSelectedNode() != before )
+        ShowSelection();
+}
+
+void GuiScrollList::ShowSelection()
+{
+    const GuiNavNode* entry = m_navMachine.GetSelectedNode();
+    if ( entry && m_list.scroll_follow_selection && GetItem().GetScene().GetNavigator().KeepsSelection() )
+        CenterOnNode( *entry );
 }
 
 bool GuiScrollList::CanBeSelected() const
@@ -84,6 +100,7 @@ bool GuiScrollList::SetSelected( bool selected )
         m_navMachine.SelectNode( m_navMachine.GetLastSelectedNode() );
     m_navMachine.SetKeepSelection( usesKeys );
     m_navMachine.SetFocused( selected );
+    ShowSelection();
     NotifySelection( selected );
     return true;
 }
@@ -99,6 +116,20 @@ void GuiScrollList::CenterOnNode( const GuiNavNode& node )
     for ( const int axis : { 0, 1 } )
         if ( !m_list.animation && ( axis == GetAxis() || m_list.list_type == GuiListType::Custom ) )
             m_area.CenterOn( node, axis );
+}
+
+void GuiScrollList::Choose( GuiNavNode& entry )
+{
+    const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    m_navMachine.Prefer( entry );
+    m_remembersSelection = true;
+    CenterOnNode( entry );
+}
+
+GuiNavNode* GuiScrollList::GetChosen() const
+{
+    GuiNavNode* selected = m_navMachine.GetSelectedNode();
+    return selected ? selected : m_navMachine.GetLastSelectedNode();
 }
 
 bool GuiScrollList::StepSelection( GuiInputCode direction )

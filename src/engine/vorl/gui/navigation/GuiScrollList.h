@@ -22,6 +22,12 @@ public:
 
     GuiScrollArea& GetArea() { return m_area; }
 
+    /// The entry that has the selection, or had it when the list lost it: what a list of choices stands at.
+    GuiNavNode* GetChosen() const;
+
+    /// Shows a choice, such as a saved one, whether the list is selected or not.
+    void Choose( GuiNavNode& entry );
+
     /// Moves the selection of the entries along one edge; false where there is none.
     bool StepSelection( GuiInputCode direction );
 
@@ -45,6 +51,9 @@ private:
     GuiNavNode* Hover( Math::Vector2 point, const GuiViewData& view );
     void ForgetPointer();
     void CenterOnNode( const GuiNavNode& node );
+
+    /// While keys are used, which may select what is out of view.
+    void ShowSelection();
     void BuildAutoScroll();
 
     const GuiScrollListDef& m_list;

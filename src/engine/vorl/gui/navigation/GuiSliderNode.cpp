@@ -38,8 +38,17 @@ void GuiSliderNode::ApplyValue()
     }
 }
 
+void GuiSliderNode::SetValue( float value )
+{
+    value = value >= m_slider.min ? std::min( value, m_slider.max ) : m_slider.min;
+    if ( std::exchange( m_value, value ) != value )
+        ApplyValue();
+}
+
 bool GuiSliderNode::Step( GuiInputCode direction )
 {
+    if ( IsDisabled() )
+        return false;
     if ( direction == ( m_slider.horizontal ? GUI_LEFT : GUI_DOWN ) )
         m_value = std::max( m_value - m_slider.change, m_slider.min );
     else if ( direction == ( m_slider.horizontal ? GUI_RIGHT : GUI_UP ) )
@@ -58,6 +67,11 @@ bool GuiSliderNode::HandleInput( GuiInputCode code, float value )
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( code != GUI_MOUSE_BUTTON_LEFT && !( code == GUI_ACCEPT && m_pointerValue ) )
         return Step( code );
+    if ( IsDisabled() )
+    {
+        m_states.FireUnchanged();
+        return true;
+    }
     if ( const Optional<bool> forward = m_buttons.GetPointed() )
         return Step( GetScrollDirection( m_slider.horizontal, *forward ) );
     if ( m_pointerValue )

@@ -14,6 +14,9 @@ public:
 
     float GetValue() const { return m_value; }
 
+    /// Keeps it in the range, and tells the listener of a change.
+    void SetValue( float value );
+
     bool HandleInput( GuiInputCode code, float value ) override;
     bool HandlePointerMove( Math::Vector2 point, const GuiViewData& view ) override;
     bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;

@@ -18,6 +18,8 @@ GuiTab::GuiTab( const SharedPtr<const GuiTabDef>& def, GuiGroup& item, GuiNavMac
         if ( GuiGroup* group = item.Find<GuiGroup>( "subtabs" )->Find<GuiGroup>( page.path ) )
             m_pages.push_back( { group->shared_from_this(),
                 MakeUnique<GuiNavMachine>( page.navigation, GuiShortcuts(), *group ) } );
+    for ( const Page& page : m_pages )
+        page.machine->SetOpenEnded( true );
     machine.AddUpdatedNode( *this );
 }
 
@@ -80,8 +82,12 @@ void GuiTab::Show( GuiNavMachineOwner* owner )
     m_headerNavMachine.Show( owner );
     for ( const Page& page : m_pages )
         page.machine->Show( owner );
-    if ( auto* header = dynamic_cast<GuiTabHeader*>( m_headerNavMachine.GetDefaultNode() ) )
-        SelectHeader( *header, false );
+    auto* first = dynamic_cast<GuiTabHeader*>( m_headerNavMachine.GetDefaultNode() );
+    for ( const auto& node : m_headerNavMachine.GetNodes() )
+        if ( !first )
+            first = dynamic_cast<GuiTabHeader*>( node.get() );
+    if ( first )
+        SelectHeader( *first, false );
     m_buttons.Bind();
     GuiWidget::Show( owner );
 }
@@ -103,8 +109,6 @@ bool GuiTab::HandleInput( GuiInputCode code, float value )
     }
     if ( !m_currentPage )
         return false;
-    // The selection has nowhere to go on a page of one node, so it leaves it.
-    m_currentPage->SetOpenEnded( m_currentPage->GetNodeCount() < 2 );
     return m_currentPage->HandleInput( code, value );
 }
 

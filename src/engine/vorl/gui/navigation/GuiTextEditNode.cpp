@@ -31,6 +31,10 @@ GuiTextEditNode::GuiTextEditNode(
     m_editor.SetText( own ? own->GetText() : def->default_text );
     if ( const Vector<GuiTextLine*> items = GetTextItems(); !items.empty() )
         m_textBaseX = ( own ? own : items.front() )->GetOffset().x;
+    if ( !m_states.Has( GUI_BUTTON_STATE_ACTIVE ) && !m_states.Has( GUI_BUTTON_STATE_ACTIVE_SELECTED ) &&
+         IsLoggingEnabled() )
+        LogWithLocation( Message( "ERROR: nobody can type into ", item.GetFullPath().View(),
+            ", which has neither 'active' nor 'active_selected'" ) );
 }
 
 Vector<GuiTextLine*> GuiTextEditNode::GetTextItems() const
@@ -66,6 +70,15 @@ void GuiTextEditNode::Show( GuiNavMachineOwner* owner )
     Present();
 }
 
+Math::Vector2 GuiTextEditNode::GetTextCorner( const GuiTextLine& text )
+{
+    text.GetScene().LayOut();
+    return text.GetParent()
+        ->GetViewTransform()
+        .Undo( text.GetViewTransform().origin )
+        .value_or( Math::Vector2() );
+}
+
 void GuiTextEditNode::ScrollTo( float x, const GuiTextLine& text )
 {
     const float room = std::max( text.GetParent()->GetSize().x - 2 * m_textBaseX, 0.0f );
@@ -97,11 +110,17 @@ void GuiTextEditNode::Present()
     const TextPlace place = text->GetCharLineAndColumn( m_editor.GetCursor() );
     const float x = text->GetCharX( place.line, place.column );
     ScrollTo( x, *text );
-    if ( cursor )
-        cursor->SetOffset( { m_textBaseX + x + m_scrollOffset,
-            text->GetOffset().y + text->GetLineHeight() * float( place.line ) } );
+    const bool isScrolled = text->GetTextWidth() > text->GetParent()->GetSize().x - 2 * m_textBaseX;
     for ( GuiTextLine* item : items )
-        item->SetOffset( { m_textBaseX + m_scrollOffset, item->GetOffset().y } );
+    {
+        item->SetOffset( { m_textBaseX, item->GetOffset().y } );
+        // One that is centred begins elsewhere, but is scrolled like any other.
+        const float start = isScrolled ? m_textBaseX + m_scrollOffset - GetTextCorner( *item ).x : 0;
+        item->SetOffset( { m_textBaseX + start, item->GetOffset().y } );
+    }
+    if ( cursor )
+        cursor->SetOffset(
+            GetTextCorner( *text ) + Math::Vector2( x, text->GetLineHeight() * float( place.line ) ) );
 }
 
 void GuiTextEditNode::StartEditing()
@@ -118,6 +137,7 @@ void GuiTextEditNode::StartEditing()
         Assert( "acq" );
     m_editing = true;
     m_controlDown = m_altDown = false;
+    m_heldKey = 0;
     navigator.SetEditedField( this );
     if ( InputContext* input = InputContext::Instance() )
         input->AddInputListener( this );
@@ -150,7 +170,10 @@ void GuiTextEditNode::OnDetached()
 
 void GuiTextEditNode::Update( float seconds, const GuiFrameContext& )
 {
+    const std::uint32_t held = m_heldKey;
     ProcessEvents( seconds );
+    if ( m_editing && held != 0 && held == m_heldKey && m_repeat.IsDue( seconds ) )
+        OnEditingKey( held );
     TextInputOwnership::Instance()->Update( seconds, this );
     if ( !IsShownInTree() )
         StopEditing();
@@ -243,15 +266,27 @@ void GuiTextEditNode::NoteModifier( std::uint32_t key, bool isDown )
         m_altDown = isDown;
 }
 
-void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
+bool GuiTextEditNode::OnEditingKey( std::uint32_t key )
 {
     static constexpr std::pair<std::uint32_t, GuiTextEditor::Key> cKeys[] = {
         { VK_LEFT, GuiTextEditor::Left }, { VK_RIGHT, GuiTextEditor::Right }, { VK_UP, GuiTextEditor::Up },
         { VK_DOWN, GuiTextEditor::Down }, { VK_DELETE, GuiTextEditor::Delete } };
-    NoteModifier( key, true );
     for ( const auto& [code, editorKey] : cKeys )
         if ( key == code )
-            return Press( editorKey );
+        {
+            Press( editorKey );
+            return true;
+        }
+    return false;
+}
+
+void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
+{
+    NoteModifier( key, true );
+    m_heldKey = OnEditingKey( key ) ? key : 0;
+    m_repeat = {};
+    if ( m_heldKey != 0 )
+        return;
     const GuiTextLine* text = GetCurrentTextItem();
     const bool isCommand = m_controlDown && !m_altDown;
     if ( key == VK_RETURN && text && text->IsOfType( "text_box" ) )
@@ -268,6 +303,8 @@ void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
 void GuiTextEditNode::OnKeyUp( const ControllerId&, std::uint32_t key )
 {
     NoteModifier( key, false );
+    if ( key == m_heldKey )
+        m_heldKey = 0;
     if ( key == VK_END )
         Press( m_controlDown ? GuiTextEditor::TextEnd : GuiTextEditor::LineEnd );
     else if ( key == VK_HOME )

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/gui/navigation/GuiActionMapper.h>
 #include <vorl/gui/navigation/GuiButtonNode.h>
 #include <vorl/gui/navigation/GuiTextEditor.h>
 #include <vorl/input/InputListener.h>
@@ -39,6 +40,8 @@ private:
     void OnKeyUp( const ControllerId&, std::uint32_t key ) override;
     void OnText( const UtfString& text, const UtfString& ) override;
 
+    /// Moves the cursor or deletes; false when the key does neither.
+    bool OnEditingKey( std::uint32_t key );
     void NoteModifier( std::uint32_t key, bool isDown );
     void Press( GuiTextEditor::Key key );
     void Insert( UtfStringView text, bool isTyped );
@@ -50,6 +53,9 @@ private:
     /// Shows the text, scrolled so that the cursor is in view.
     void Present();
 
+    /// From the left of the text's group to the text, in pixels of its own.
+    static Math::Vector2 GetTextCorner( const GuiTextLine& text );
+
     /// Scrolls as little as brings a place in the text between the margins.
     void ScrollTo( float x, const GuiTextLine& text );
 
@@ -57,6 +63,8 @@ private:
     GuiTextEditor m_editor;
     float m_textBaseX = 0;
     float m_scrollOffset = 0;
+    std::uint32_t m_heldKey = 0; ///< one that moves the cursor or deletes
+    GuiKeyRepeat m_repeat;
     bool m_editing = false;
     bool m_controlDown = false;
     bool m_altDown = false;

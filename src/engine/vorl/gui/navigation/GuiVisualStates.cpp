@@ -158,7 +158,8 @@ bool GuiVisualStates::Set( GuiButtonState state )
     {
         const bool wasIdle = item->GetState() == GuiItemState::Idle;
         item->SetVisible( true );
-        if ( wasIdle && &m_table == &cButton )
+        // One that fades out has to fade in again.
+        if ( wasIdle && &m_table == &cButton && !item->FindScript( "OnHide" ) )
             item->SetState( GuiItemState::Idle );
     }
     m_node.FireEvent( cEnterEvents[GetIndex( state )] );
@@ -171,7 +172,12 @@ void GuiVisualStates::Show( GuiButtonState first )
         m_state = first;
     for ( int i = 0; i < cStateCount; ++i )
         if ( const auto state = GuiButtonState( 1 << i ); Has( state ) && FindItem( state ) )
-            FindItem( state )->SetVisible( state == m_state );
+        {
+            GuiItem& item = *FindItem( state );
+            item.SetVisible( state == m_state );
+            if ( state != m_state )
+                item.SetState( GuiItemState::Idle ); // it has not been seen yet, and so needs no "OnHide"
+        }
     m_visualState = Has( m_state ) ? m_state : GUI_BUTTON_STATE_INVALID;
     if ( m_visualState )
         return;

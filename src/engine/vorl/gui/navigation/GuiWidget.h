@@ -23,6 +23,8 @@ public:
 
     bool IsSelected() const { return m_selected; }
 
+    bool IsDisabled() const { return GetState() >= GUI_BUTTON_STATE_DISABLED; }
+
     void Show( GuiNavMachineOwner* owner ) override;
     bool SetSelected( bool selected ) override;
 

@@ -48,6 +48,13 @@ void GuiScript::Stop()
                 action.command->Stop();
 }
 
+bool GuiScript::IsEndless() const
+{
+    return m_state == GUI_SCRIPT_STATE_RUNNING &&
+           std::ranges::all_of( m_currentlyExecuted,
+               []( const Action& action ) { return action.command && action.command->IsEndless(); } );
+}
+
 void GuiScript::AddActions( const GuiScriptNodeDef& node, GuiItem& item )
 {
     for ( const auto& child : node.children )

@@ -36,6 +36,9 @@ public:
 
     GuiScriptState GetState() const { return m_state; }
 
+    /// Whether it only waits for what never ends.
+    bool IsEndless() const;
+
     IdString GetEventName() const { return m_def->event_name; }
 
     /// Null when it is gone.

@@ -39,8 +39,10 @@ bool GuiScriptCommandAnimStartDef::Load( const PTree& node )
     auto tokens = GetTokens( node );
     tokens.resize( 6, "1" );
     anim_info.loop = lexical_cast<std::int32_t>( tokens[2] );
-    anim_info.reverse = tokens[3] == "1" || tokens[3] == "reverse";
-    anim_info.random_start = tokens[4] == "1" || tokens[4] == "random";
+    const auto isWord = []( UtfStringView token, const char* yes, const char* no )
+    { return token == "1" || ( token != "0" && IsGuiWord( token, yes, no ) ); };
+    anim_info.reverse = isWord( tokens[3], "reverse", "forward" );
+    anim_info.random_start = isWord( tokens[4], "random", "normal" );
     const float multiplier = lexical_cast<float>( tokens[5] );
     anim_info.multiplier = multiplier > 0 ? multiplier : 1;
     return true;
@@ -89,7 +91,7 @@ bool GuiScriptCommandSetVisibleDef::Load( const PTree& node )
     if ( tokens.size() < 2 )
         return false;
     path = tokens[0];
-    visible = tokens[1] == "1";
+    visible = IsGuiWord( tokens[1], "1", "0" );
     return true;
 }
 

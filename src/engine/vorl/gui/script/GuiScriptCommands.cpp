@@ -48,6 +48,8 @@ public:
             m_group->Stop();
     }
 
+    bool IsEndless() const override { return m_group && m_group->IsEndless(); }
+
 private:
     SharedPtr<GuiAnimationGroup> m_group;
 };

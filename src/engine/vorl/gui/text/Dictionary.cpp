@@ -1,8 +1,12 @@
 #include <vorl/gui/text/Dictionary.h>
 
+#include <ranges>
+
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/resource/ResourcePlugin.h>
 
 namespace Vorl
@@ -11,8 +15,10 @@ namespace Vorl
 ConfigVariable<UtfString> g_languages( "languages", 4, "" );
 ConfigVariable<bool> g_localizationPlugin( "localization_plugin", 4, true );
 
-struct Dictionary::Table
+/// What one file holds.
+struct Dictionary::File
 {
+    UtfString path;
     StringHash firstLanguage;
     FlatMap<StringHash, UnorderedMap<UtfString, UtfString>> languages;
 };
@@ -41,8 +47,15 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
     return !isQuoted;
 }
 
+static UtfStringView Trim( UtfStringView text )
+{
+    constexpr UtfStringView cBlanks = " \t";
+    const std::size_t first = std::min( text.find_first_not_of( cBlanks ), text.size() );
+    return text.substr( first, text.find_last_not_of( cBlanks ) + 1 - first );
+}
+
 Dictionary::Dictionary()
-    : m_table( MakeShared<Table>() )
+    : m_files( MakeShared<Files>() )
 {
 }
 
@@ -59,24 +72,39 @@ std::uint64_t Dictionary::GetEdition() const
 
 bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
 {
-    Rows read;
-    if ( !ReadRows( content, read ) )
+    Vector<Vector<UtfString>> rows;
+    if ( !ReadRows( content, rows ) )
         return false;
+    const auto file = MakeShared<File>();
+    file->path = path;
+    for ( std::size_t column = 1; column < rows[0].size(); ++column )
+    {
+        const StringHash language = Trim( rows[0][column] );
+        if ( language.IsEmpty() )
+            continue;
+        if ( file->firstLanguage.IsEmpty() )
+            file->firstLanguage = language;
+        auto& texts = file->languages[language];
+        for ( auto row = rows.begin() + 1; row != rows.end(); ++row )
+            if ( column < row->size() && !row->front().empty() && !( *row )[column].empty() )
+                texts[row->front()] = std::move( ( *row )[column] );
+    }
+    if ( file->languages.empty() )
+    {
+        Assert( Message( "ERROR: '", path, "' has no language in its first row, which begins '",
+            rows[0][0].View().substr( 0, 40 ), "'. Cells are separated by commas" ) );
+        return false;
+    }
+
     const std::lock_guard lock( m_mutex );
-    m_files[path] = std::move( read );
-    const auto table = MakeShared<Table>();
-    for ( const auto& [name, rows] : m_files )
-        for ( std::size_t column = 1; column < rows[0].size(); ++column )
-        {
-            const StringHash language = rows[0][column].View();
-            if ( table->firstLanguage.IsEmpty() )
-                table->firstLanguage = language;
-            auto& texts = table->languages[language];
-            for ( auto row = rows.begin() + 1; row != rows.end(); ++row )
-                if ( column < row->size() && !row->front().empty() && !( *row )[column].empty() )
-                    texts[row->front()] = ( *row )[column];
-        }
-    m_table = table;
+    const auto files = MakeShared<Files>( *m_files );
+    const auto place =
+        std::ranges::lower_bound( *files, path, {}, []( const auto& each ) { return each->path.View(); } );
+    if ( place != files->end() && ( *place )->path == path )
+        *place = file;
+    else
+        files->insert( place, file );
+    m_files = files;
     ++m_changeCount;
     return true;
 }
@@ -86,18 +114,32 @@ bool Dictionary::FindTranslation( UtfStringView key, UtfString& text, StringHash
     if ( !g_localizationPlugin.Get() )
         return false;
     std::unique_lock lock( m_mutex );
-    const SharedPtr<const Table> table = m_table;
+    const SharedPtr<const Files> files = m_files;
     lock.unlock();
-
-    if ( language.IsEmpty() )
-        language = g_languages.Get().View();
-    const auto texts = table->languages.find( language.IsEmpty() ? table->firstLanguage : language );
-    if ( texts == table->languages.end() )
+    if ( files->empty() )
         return false;
-    const auto found = texts->second.find( key );
-    if ( found != texts->second.end() )
-        text = found->second;
-    return found != texts->second.end();
+
+    const bool isInUse = language.IsEmpty();
+    if ( isInUse )
+        language = g_languages.Get().View();
+    if ( language.IsEmpty() )
+        language = files->front()->firstLanguage;
+    bool isKnown = false;
+    for ( const auto& file : *files | std::views::reverse )
+    {
+        const auto texts = file->languages.find( language );
+        if ( texts == file->languages.end() )
+            continue;
+        isKnown = true;
+        if ( const auto found = texts->second.find( key ); found != texts->second.end() )
+        {
+            text = found->second;
+            return true;
+        }
+    }
+    if ( isInUse && !isKnown && m_unknownLanguage.exchange( language.GetHash() ) != language.GetHash() )
+        Assert( Message( "ERROR: no localizations.csv has the language '", g_languages.Get().View(), "'" ) );
+    return false;
 }
 
 namespace

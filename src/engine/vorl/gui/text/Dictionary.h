@@ -34,19 +34,19 @@ public:
     /// False, and no change, without a text for the key in that language. No language means the one in use.
     bool FindTranslation( UtfStringView key, UtfString& text, StringHash language = {} ) const;
 
-    /// Takes what a file holds now. False, and no change, when a quote in it is not closed.
+    /// Takes what a file holds now. False, and no change, when a quote in it is not closed or it names no language.
     bool SetFile( UtfStringView path, UtfStringView content );
 
     /// Another number whenever a key may have another translation; it is never 0.
     std::uint64_t GetEdition() const;
 
 private:
-    using Rows = Vector<Vector<UtfString>>;
-    struct Table;
+    struct File;
+    using Files = Vector<SharedPtr<const File>>;
 
-    mutable std::mutex m_mutex; ///< guards the files and the pointer to the table, which itself never changes
-    Map<UtfString, Rows> m_files;
-    SharedPtr<const Table> m_table;
+    mutable std::mutex m_mutex;     ///< guards the pointer; what it leads to never changes
+    SharedPtr<const Files> m_files; ///< by their paths
+    mutable std::atomic<std::uint32_t> m_unknownLanguage = 0; ///< the last that was reported
     std::atomic<std::uint64_t> m_changeCount = 1;
 };
 

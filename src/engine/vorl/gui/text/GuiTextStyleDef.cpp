@@ -13,7 +13,7 @@ using Switch = GuiForm::TrueIfInteger;
 
 static constexpr GuiKey<Style> cRows[] = { Key<&Style::font>( "font", "arial" ),
     Key<&Style::alpha>( "alpha", "1" ), Key<&Style::color, Rgb>( "color", "255,255,255" ),
-    Key<&Style::char_height>( "char_height", "20" ), Key<&Style::space_size>( "space_size", "12" ),
+    Key<&Style::char_height>( "char_height", "20" ), Key<&Style::space_size>( "space_size", "0" ),
     Key<&Style::color_enabled, Switch>( "color_enabled", "1" ),
     Key<&Style::shadow_enabled, Switch>( "shadow_enabled", "0" ),
     Key<&Style::shadow_color, Rgb>( "shadow_color", "0,0,0" ),
@@ -33,7 +33,7 @@ static constexpr GuiKeys cKeys( cRows );
 
 void GuiTextStyleDef::Load( const PTree& node )
 {
-    cKeys.Load( *this, node );
+    cKeys.LoadAll( *this, node, "text style" );
 }
 
 void GuiTextStyleDef::Save( PTree& node ) const

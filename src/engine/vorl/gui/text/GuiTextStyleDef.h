@@ -25,7 +25,7 @@ struct GuiTextStyleDef
     float alpha = 1;
     Math::Vector3 color{ 1 };
     float char_height = 20;
-    float space_size = 12; ///< the width of a blank
+    float space_size = 0; ///< the width of a blank; 0 is that of the font
     bool color_enabled = false;
 
     bool shadow_enabled = false;

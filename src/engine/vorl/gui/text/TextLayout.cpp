@@ -15,6 +15,9 @@ void TextLayout::LayOut( ArrayView<const TextChar> characters, Font* font, const
     m_units.clear();
     m_rows.assign( 1, TextRow{ .height = m_lineHeight } );
 
+    const float spaceWidth = settings.spaceWidth != 0 || !font
+                                 ? settings.spaceWidth
+                                 : font->GetGlyph( ' ' ).advance * settings.charHeight;
     float pen = 0;
     int wordStart = 0;       // behind the last blank
     float widthAtBlanks = 0; // of the row before the blanks there
@@ -28,7 +31,7 @@ void TextLayout::LayOut( ArrayView<const TextChar> characters, Font* font, const
             if ( wordStart != index || index == m_rows.back().first )
                 widthAtBlanks = pen;
             wordStart = index + 1;
-            unit.advance = settings.spaceWidth;
+            unit.advance = spaceWidth;
         }
         else if ( code > ' ' && font )
         {

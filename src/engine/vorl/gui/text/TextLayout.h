@@ -33,8 +33,8 @@ public:
     struct Settings
     {
         float charHeight = 20;
-        float spaceWidth = 12;
-        float maxWidth = 0; ///< 0 is no limit
+        float spaceWidth = 0; ///< 0 is that of the font
+        float maxWidth = 0;   ///< 0 is no limit
     };
 
     struct Unit
