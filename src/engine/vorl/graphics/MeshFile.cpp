@@ -1,6 +1,5 @@
 #include <vorl/graphics/MeshFile.h>
 
-#include <cstring>
 #include <stdexcept>
 
 #include <OgreDataStream.h>
@@ -11,6 +10,7 @@
 #include <OgreSubMesh.h>
 
 #include <vorl/graphics/Mesh.h>
+#include <vorl/graphics/MeshFileCheck.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/resource/ResourcePlugin.h>
 
@@ -20,7 +20,7 @@ namespace Vorl
 namespace
 {
 
-/// Takes the names of materials and skeletons out of the library's hands, which would look for them itself.
+/// Takes the names of materials out of the library's hands, which would look for them itself.
 struct NameListener final : Ogre::MeshSerializerListener
 {
     Vector<UtfString> materials;
@@ -31,23 +31,10 @@ struct NameListener final : Ogre::MeshSerializerListener
         *name = "BaseWhite"; // which it always has
     }
 
-    void processSkeletonName( Ogre::Mesh*, Ogre::String* name ) override { name->clear(); }
+    void processSkeletonName( Ogre::Mesh*, Ogre::String* ) override {}
 
     void processMeshCompleted( Ogre::Mesh* ) override {}
 };
-
-/// The library takes most files that are cut off for whole, and does not survive some.
-void RequireWhole( std::string_view bytes )
-{
-    const std::string head =
-        std::string( "\x00\x10", MeshKeyOffset ) + MeshKey + '\n' + std::string( "\x00\x30", 2 );
-    std::uint32_t length; // of the chunk of the mesh, from its id on
-    if ( !bytes.starts_with( head ) || bytes.size() < head.size() + sizeof( length ) )
-        throw std::runtime_error( "it is no mesh file" );
-    std::memcpy( &length, bytes.data() + head.size(), sizeof( length ) );
-    if ( length != bytes.size() - head.size() + sizeof( std::uint16_t ) )
-        throw std::runtime_error( "it is not as long as it says" );
-}
 
 void AddSubMesh( Mesh& mesh, const Ogre::SubMesh& source, UtfStringView material )
 {
@@ -89,9 +76,7 @@ const bool s_filed = FileResourcePlugin<MeshPlugin>();
 
 void ReadMeshFile( MemoryStream& file, Mesh& mesh )
 {
-    const std::size_t size = std::size_t( file.GetSize() );
-    RequireWhole( { file.GetData(), size } );
-    std::memcpy( file.GetData() + MeshKeyOffset, LibraryMeshKey, std::strlen( LibraryMeshKey ) );
+    std::string bytes = CheckMeshFile( { file.GetData(), std::size_t( file.GetSize() ) } );
 
     const OgreLock lock;
     if ( !Ogre::MeshManager::getSingletonPtr() || !Ogre::HardwareBufferManager::getSingletonPtr() )
@@ -102,7 +87,8 @@ void ReadMeshFile( MemoryStream& file, Mesh& mesh )
     NameListener names;
     Ogre::MeshSerializer serializer;
     serializer.setListener( &names );
-    serializer.importMesh( std::make_shared<Ogre::MemoryDataStream>( file.GetData(), size ), source.get() );
+    serializer.importMesh(
+        std::make_shared<Ogre::MemoryDataStream>( bytes.data(), bytes.size() ), source.get() );
 
     if ( !source->getBoneAssignments().empty() )
         source->_compileBoneAssignments();

@@ -13,8 +13,8 @@ inline constexpr const char* MeshKey = "[VorlSerializer_v1.41]";
 inline constexpr const char* LibraryMeshKey = "[MeshSerializer_v1.41]";
 inline constexpr std::size_t MeshKeyOffset = 2;
 
-/// Fills an empty mesh from a file, whose key is changed for that. Throws a sentence about a file that is of another
-/// kind or not whole. It needs the rendering library's managers and a buffer manager.
+/// Fills an empty mesh from a file. Throws a sentence about a file that is of another kind or damaged. It needs the
+/// rendering library's managers and a buffer manager.
 void ReadMeshFile( MemoryStream& file, Mesh& mesh );
 
 } // namespace Vorl
