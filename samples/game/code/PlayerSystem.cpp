@@ -59,6 +59,9 @@ void PlayerSystem::Init( World& world )
         world.GetSignature<PlayerComponent, ActionComponent>() );
 }
 
+/// Sticks never rest quite at 0.
+static constexpr float cDeadZone = 0.2f;
+
 void PlayerSystem::Update( float )
 {
     GetWorld()
@@ -71,7 +74,9 @@ void PlayerSystem::Update( float )
                 const ActionMapper* const input = actions.FindMapper( "walking" );
                 if ( !input )
                     return;
-                const Vector3 way( input->GetValue( "forward" ), 0, input->GetValue( "right" ) );
+                Vector3 way( input->GetValue( "forward" ), 0, input->GetValue( "right" ) );
+                if ( way.Length() < cDeadZone )
+                    way = {};
                 character.velocity = way * ( player.speed / std::max( way.Length(), 1.0f ) );
                 values.GetDatabase().Set( "speed", character.velocity.Length() );
                 if ( way.Length() > 0 )

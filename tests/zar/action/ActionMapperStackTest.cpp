@@ -120,6 +120,39 @@ TEST_F( ActionMapperStackTest, AReleaseReachesThoseWhoHoldTheKeyAndNobodyElse )
     EXPECT_EQ( Frame(), 0 );
 }
 
+TEST_F( ActionMapperStackTest, AHeldKeyOutlastsARespawnAndACutscene )
+{
+    Frame( { KeyDownEvent{ cKeys, 'W' } } );
+    for ( const bool isRemoved : { false, true } )
+    {
+        game->SetEnabled( false );
+        if ( isRemoved )
+            GetActionMapperStack( "one" )->RemoveMapper( "game" );
+        EXPECT_EQ( Frame(), 0 );
+        game->SetEnabled( true );
+        if ( isRemoved )
+            game = Add( "one", "game" );
+        EXPECT_EQ( Frame(), 1 );
+        EXPECT_FALSE( game->HasActionChanged( "walk" ) ) << "it is not pressed anew";
+    }
+    GetActionMapperStack( "one" )->RemoveMapper( "game" );
+    Frame( { KeyUpEvent{ cKeys, 'W' } } );
+    game = Add( "one", "game" );
+    EXPECT_EQ( Frame(), 0 );
+}
+
+TEST_F( ActionMapperStackTest, AKeyReleasedAndPressedWithinAFrameIsANewPress )
+{
+    Frame( { KeyDownEvent{ cKeys, 'W' } } );
+    EXPECT_EQ( Frame( { KeyUpEvent{ cKeys, 'W' }, KeyDownEvent{ cKeys, 'W' } } ), 0 );
+    EXPECT_EQ( Frame(), 1 );
+    EXPECT_EQ( Frame(), 1 );
+    EXPECT_EQ(
+        Frame( { KeyUpEvent{ cKeys, 'W' }, KeyDownEvent{ cKeys, 'W' }, KeyUpEvent{ cKeys, 'W' } } ), 0 );
+    EXPECT_EQ( Frame(), 1 );
+    EXPECT_EQ( Frame(), 0 );
+}
+
 TEST_F( ActionMapperStackTest, MappersMayGoDuringAnUpdate )
 {
     struct Closing : ActionMapper

@@ -76,6 +76,11 @@ TEST_F( CompositeActionsTest, FollowTime )
     EXPECT_EQ( Run( taps, { 1, 0, 1, 0, 1, 1 } ), ( Values{ 0, 0, 0, 0, 1, 0 } ) );
     EXPECT_EQ( Run( taps, { 1, 0, 1, 0, 0, 1 } ), Values( 6 ) ) << "too late";
     EXPECT_EQ( Run( taps, { 1, 0, 1, 0, -1, 0 } ), Values( 6 ) ) << "the other way";
+
+    // A push of a stick, and a trembling finger, are one press.
+    EXPECT_EQ( Run( taps, { 0.3f, 0.6f, 0.9f, 0.1f, 0.5f } ), Values( 5 ) );
+    EXPECT_EQ( Run( taps, { 0.3f, 0.1f, 0.6f, 0, 0.5f } ), ( Values{ 0, 0, 0, 0, 0.5f } ) );
+    EXPECT_EQ( Run( ramp, { 0.1f, 0.5f, 0.9f, 0.8f, 0.1f } ), ( Values{ 0, 0, 0.625f, 1, 0 } ) );
 }
 
 TEST_F( CompositeActionsTest, RunAfterThoseTheyReadAndBelongToOneMapper )

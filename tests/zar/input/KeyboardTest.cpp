@@ -13,6 +13,7 @@ TEST_F( KeyboardTest, TellsEachPressAndReleaseOnce )
         { { 163, 162, -162, -163 }, { "down 163", "down 162", "up 162", "up 163" } },
         { { 164, 'F', -'F', -164 }, { "down 164", "up 164" } },
         { { 'W', 164, -'W', -164 }, { "down 87", "down 164", "up 87", "up 164" } },
+        { { 164, 'F', -164, 'F', -'F' }, { "down 164", "up 164", "down 70", "up 70" } },
     };
     for ( const auto& [keys, events] : cases )
     {

@@ -40,6 +40,11 @@ TEST_F( PadTest, DirectInputOpensOnlyWhatIsLeftToIt )
     wheel.acquired = false;
     wheel.hat = 4500;
     EXPECT_EQ( Frame(), Texts{ "up 256" } );
+    pads.failures = { { "Acquire", DIERR_INPUTLOST } }; // another window has the focus
+    wheel.acquired = false;
+    EXPECT_EQ( Frame(), ( Texts{ "up 896", "stick 1 0 0" } ) );
+    pads.failures = {};
+    EXPECT_EQ( Frame(), ( Texts{ "down 896", "stick 1 0 -1" } ) );
     pads.UnplugJoystick( 3 );
     EXPECT_EQ( Frame(), ( Texts{ "up 896", "stick 1 0 0", "gone 4294967299" } ) );
     EXPECT_EQ( pads.openDevices, 0 );

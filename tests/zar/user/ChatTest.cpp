@@ -177,13 +177,14 @@ TEST_F( Chat, ViewersNeitherEndTheSessionNorSteerTheLog )
     server.Say( "eve", "\r:tmi.test NOTICE * :Improperly formatted auth" );
     server.Say( "eve", std::string( "\x1B[2J" ) + cToken );
     server.Say( "eve", std::string( "!" ) + cToken );
+    server.Say( "eve", std::strchr( cToken, ':' ) + 1 );
     server.Send( "\r\n\n!\r\n!:\r\n:!:\r\n" );
     server.Say( "eve", "PING" );
     EXPECT_EQ( server.ReadLine(), "PONG :tmi.test" );
     EXPECT_THAT( TakeCommands(), IsEmpty() );
     EXPECT_EQ( chat->GetState(), StreamingState::Connected );
     EXPECT_THAT(
-        reports.TakeLines(), AllOf( Contains( "eve: [2J***" ), Each( Not( HasSubstr( cToken ) ) ) ) );
+        reports.TakeLines(), AllOf( Contains( "eve: [2J***" ), Each( Not( HasSubstr( "secret" ) ) ) ) );
 }
 
 TEST_F( Chat, TheServerRejectsTheLogin )

@@ -78,6 +78,16 @@ TEST_F( Clips, HighlightsAreRegisteredAndKept )
     EXPECT_THAT( gfe.openGroups, IsEmpty() );
 }
 
+TEST_F( Clips, AGroupThatIsClosedBeforeItIsOpenDoesNotStayOpen )
+{
+    ClipRecorderSession& race = *OpenRace();
+    race.OpenGroup();
+    race.CloseGroup( false );
+    gfe.AnswerAll();
+    gfe.AnswerAll();
+    EXPECT_THAT( gfe.openGroups, IsEmpty() );
+}
+
 TEST_F( Clips, FailuresAreRetriedThreeTimes )
 {
     ClipRecorderSession& race = *OpenRace();

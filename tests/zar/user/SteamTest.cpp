@@ -22,8 +22,9 @@ struct OnSteam : ServicesTest
         steam.people[103] = { "Ann", true, true };
         Leaderboards& boards = Get<Leaderboards>();
         boards.AddLeaderboard( "points", true, "" );
+        boards.UploadScore( user, "points", { 875, 7 } ); // before Steam has found the board
+        boards.UploadScore( user, "points", { 870, 1 } );
         RunFrames();
-        boards.UploadScore( user, "points", { 875, 7 } );
         return boards;
     }
 
@@ -68,8 +69,12 @@ TEST_F( OnSteam, AchievementsWaitForAUserAndTheGamesStatistics )
     steam.Notify( "", Steam::UserStatsReceived_t{ 999, Steam::Result::Ok } );
     EXPECT_FALSE( unlocks() );
 
+    RunFrames();
     steam.failed = {};
-    Get<SignIn>().SignInUser( {} );
+    achievements.UnlockAchievement( user, "EARLY" ); // has the statistics asked for again
+    RunFrames();
+    EXPECT_TRUE( achievements.IsAchievementUnlocked( user, "EARLY" ) );
+    EXPECT_TRUE( achievements.IsAchievementUnlocked( user, "WIN\x1B" ) );
     EXPECT_TRUE( unlocks() );
     achievements.OnUserStatusChanged( user, UserStatus::SignedOut );
     EXPECT_FALSE( unlocks() );
@@ -111,8 +116,7 @@ TEST_F( OnSteam, ProgressUnlocksAtItsMaximum )
     Get<Achievements>().UnlockAchievement( user, "A" );
     EXPECT_FALSE( Get<Achievements>().IsAchievementUnlocked( user, "A" ) );
     EXPECT_EQ(
-        reports.TakeAssertions(), ( Texts{ "ERROR: IndicateAchievementProgress failed!",
-                                      "ERROR: SetAchievement failed!", "ERROR: GetAchievement failed!" } ) );
+        reports.TakeAssertions(), Texts{ "ERROR: IndicateAchievementProgress failed! There is no 'A'" } );
 }
 
 TEST_F( OnSteam, ABoardHasThreeViews )
@@ -179,6 +183,8 @@ TEST_F( OnSteam, ABoardWithoutAnAnswerHasNoRows )
     boards.RequestScores( "points", cView );
     boards.Clear();
     EXPECT_THAT( request( "points" ), FieldsAre( Unavailable, 0, Unavailable ) );
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( HasSubstr( "'lost'" ), HasSubstr( "'never added'" ), HasSubstr( "'points'" ) ) );
 }
 
 TEST_F( OnSteam, TheInventoryFollowsThePlatform )

@@ -1,8 +1,8 @@
 #include "ServicesTest.h"
 
+#include <vorl/base/OutsideText.h>
 #include <vorl/user/DefaultSignIn.h>
 #include <vorl/user/Leaderboards.h>
-#include <vorl/base/OutsideText.h>
 #include <vorl/user/Workshop.h>
 #include <vorl/user/mgdk/AchievementsMGDK.h>
 #include <vorl/user/mgdk/SignInMGDK.h>

@@ -159,6 +159,20 @@ void ActionMapper::Release( InputSource input )
                 each.value = 0;
 }
 
+void ActionMapper::ResumeKey( InputSource key, const ValueHook& hook )
+{
+    if ( !m_isEnabled )
+        return;
+    m_held.push_back( key );
+    ActionMapper::OnKey( key.number, true ); // what others make of a press is not wanted
+    // Composites see their actions when these have become old.
+    for ( auto& [hash, action] : m_actions )
+        if ( !action.sources.empty() )
+            action.values[0] = GetStronger( action.GetStrongestSource(), action.composite.value_or( 0 ) );
+    BeginFrame();
+    ComputeValues( 0, hook );
+}
+
 void ActionMapper::ReleaseAll()
 {
     while ( !m_held.empty() )

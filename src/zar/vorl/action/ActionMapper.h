@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include <vorl/action/CompositeOrder.h>
@@ -77,6 +78,11 @@ public:
     /// Gives 0 for an input that it holds.
     void Release( InputSource input );
     void ReleaseAll();
+
+    bool Holds( InputSource input ) const { return std::ranges::find( m_held, input ) != m_held.end(); }
+
+    /// Gives it a key that has been down all the time, so that nothing looks newly pressed.
+    void ResumeKey( InputSource key, const ValueHook& hook );
 
     /// Gives each action the value that follows from its inputs and its composite.
     void ComputeValues( float seconds, const ValueHook& hook = {} );

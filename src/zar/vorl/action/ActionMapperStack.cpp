@@ -15,13 +15,38 @@ void ActionMapperStack::AddMapper( UtfStringView name, SharedPtr<ActionMapper> m
             { std::move( mapper ), name, layer } );
 }
 
+void ActionMapperStack::NoteKey( InputSource key )
+{
+    for ( const Entry& entry : m_entries )
+        if ( const HeldKey held{ entry.name, key };
+             entry.mapper->Holds( key ) && std::ranges::count( m_heldKeys, held ) == 0 )
+            m_heldKeys.push_back( held );
+}
+
+// Who holds W through a respawn or a cutscene goes on walking.
+void ActionMapperStack::ResumeKeys( const Entry& entry )
+{
+    for ( const HeldKey& held : m_heldKeys )
+        if ( held.mapper == entry.name &&
+             std::ranges::none_of( m_entries, [&]( const Entry& other )
+                 { return other.name == entry.name && other.mapper->Holds( held.key ); } ) )
+            entry.mapper->ResumeKey( held.key, m_valueHook );
+}
+
 void ActionMapperStack::CatchUp( ActionMapper& mapper )
 {
+    const auto entry =
+        std::ranges::find( m_entries, &mapper, []( const Entry& each ) { return each.mapper.get(); } );
+    if ( entry != m_entries.end() )
+        ResumeKeys( *entry );
     for ( const auto& [input, value] : std::exchange( m_leftOver, {} ) )
         if ( mapper.Offer( input, value ) )
             m_consumed.push_back( input );
         else
             m_leftOver.emplace_back( input, value );
+    for ( const ControllerInputs::State& state : m_inputs.GetStates() )
+        if ( state.input.kind == InputSource::Kind::Key )
+            NoteKey( state.input );
     mapper.ComputeValues( 0, m_valueHook );
 }
 
@@ -82,6 +107,10 @@ void ActionMapperStack::Pass( InputSource input, std::optional<float> value )
         } );
     if ( isOffered )
         m_leftOver.emplace_back( input, amount );
+    if ( !value )
+        m_heldKeys.erase( std::ranges::remove( m_heldKeys, input, &HeldKey::key ).begin(), m_heldKeys.end() );
+    else if ( input.kind == InputSource::Kind::Key )
+        NoteKey( input );
 }
 
 void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
@@ -91,6 +120,8 @@ void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
         m_visited.push_back( entry.mapper );
     m_consumed.clear();
     m_leftOver.clear();
+    for ( const Entry& entry : m_entries )
+        ResumeKeys( entry );
     VisitFromTop( []( ActionMapper& mapper ) { mapper.BeginFrame(); } );
 
     m_inputs.ProcessEvents( seconds );

@@ -58,6 +58,17 @@ private:
         int layer;
     };
 
+    struct HeldKey
+    {
+        StringHash mapper;
+        InputSource key;
+
+        bool operator==( const HeldKey& ) const = default;
+    };
+
+    void NoteKey( InputSource key );
+    void ResumeKeys( const Entry& entry );
+
     bool Hears( const ControllerId& controller ) const;
     bool HasConsumed( const ControllerInputs::State& state ) const;
 
@@ -72,6 +83,7 @@ private:
     ControllerInputs m_inputs;
     Vector<InputSource> m_consumed;                   ///< in the last update
     Vector<std::pair<InputSource, float>> m_leftOver; ///< offered in it, and not consumed
+    Vector<HeldKey> m_heldKeys; ///< until they are released, also when the mapper lets go of them
     std::optional<Vector<ControllerId>> m_controllers;
     ActionMapper::ValueHook m_valueHook;
 };

@@ -25,6 +25,18 @@ float Fold( const ActionMapper& mapper, const Vector<UtfString>& actions, float 
     return result;
 }
 
+/// Where sticks and triggers rest, which are never quite still.
+constexpr float cRest = 0.2f;
+
+/// Whether the action has left its rest in this frame, or gone to the other side.
+bool IsPressed( const ActionMapper& mapper, UtfStringView action )
+{
+    float before = 0;
+    mapper.FindValue( action, 1, before );
+    const float now = mapper.GetValue( action );
+    return std::abs( now ) > cRest && ( std::abs( before ) <= cRest || now * before < 0 );
+}
+
 } // namespace
 
 bool CompositeAbsMaxAction::Evaluate( UtfStringView name, ActionMapper& mapper )
@@ -50,7 +62,7 @@ bool CompositeSelectAction::Evaluate( UtfStringView name, ActionMapper& mapper )
     {
         if ( !( mapper.GetValue( actions[index].View() ) > 0 ) )
             continue;
-        if ( mapper.HasActionChanged( actions[index].View() ) )
+        if ( IsPressed( mapper, actions[index].View() ) )
             return Write( mapper, name, float( activeAction = index ) );
         highestHeld = std::max( highestHeld, index );
         ++heldCount;
@@ -84,9 +96,9 @@ bool CompositeNegateAction::Evaluate( UtfStringView name, ActionMapper& mapper )
 
 bool CompositeProgresiveAction::Evaluate( UtfStringView name, ActionMapper& mapper )
 {
-    if ( mapper.HasActionChanged( action.View() ) )
+    if ( IsPressed( mapper, action.View() ) )
         timer = 0;
-    const bool isHeld = mapper.GetValue( action.View() ) > 0;
+    const bool isHeld = mapper.GetValue( action.View() ) > cRest;
     if ( !isHeld || !( timeLimit > 0 ) )
         return Write( mapper, name, isHeld );
     if ( repeatDelay < 0 || timer <= timeLimit )
@@ -101,10 +113,10 @@ bool CompositeProgresiveAction::Evaluate( UtfStringView name, ActionMapper& mapp
 bool CompositeTapsAction::Evaluate( UtfStringView name, ActionMapper& mapper )
 {
     const float value = mapper.GetValue( action.View() );
-    if ( !mapper.HasActionChanged( action.View() ) || !mapper.IsActionActive( action.View() ) )
+    if ( !IsPressed( mapper, action.View() ) )
         return Write( mapper, name, 0 );
     // A press the other way, or a late one, begins a new series.
-    if ( std::abs( value - lastPressValue ) > 1 || timer < 0 )
+    if ( std::abs( value - lastPressValue ) > 1 || value * lastPressValue < 0 || timer < 0 )
     {
         timer = timeLimit;
         tapCount = 0;

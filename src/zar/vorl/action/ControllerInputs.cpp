@@ -14,12 +14,15 @@ static constexpr ControllerId cMouse{ INPUT_DEVICE_MOUSE };
 
 void ControllerInputs::ProcessEvents( float seconds )
 {
-    const auto isOver = []( const State& state ) { return state.value == 0 || !state.input.IsHeld(); };
+    const auto isOver = []( const State& state )
+    { return ( state.value == 0 && !state.beginsWithNext ) || !state.input.IsHeld(); };
     m_states.erase( std::remove_if( m_states.begin(), m_states.end(), isOver ), m_states.end() );
     for ( State& state : m_states )
     {
-        state.isNew = false;
-        if ( std::exchange( state.endsWithFrame, false ) )
+        state.isNew = std::exchange( state.beginsWithNext, false );
+        if ( state.isNew )
+            state.value = 1;
+        else if ( std::exchange( state.endsWithFrame, false ) )
             state.value = 0;
     }
     InputListener::ProcessEvents( seconds );
@@ -57,8 +60,12 @@ void ControllerInputs::OnMouseWheel( float steps )
 
 void ControllerInputs::OnKeyDown( const ControllerId& controller, std::uint32_t key )
 {
-    State& state = Touch( controller, { Kind::Key, std::int32_t( key ) } );
-    state.value = 1;
+    const InputSource input{ Kind::Key, std::int32_t( key ) };
+    const State* const known = Find( controller, input );
+    const bool wasReleased = known && known->value == 0;
+    State& state = Touch( controller, input );
+    state.beginsWithNext = wasReleased;
+    state.value = !wasReleased;
     state.endsWithFrame = key == MOUSE_DOUBLE_CLICK;
 }
 

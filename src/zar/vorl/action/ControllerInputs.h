@@ -18,6 +18,7 @@ public:
         float value = 0;
         bool isNew = true; ///< it has had an event in this frame
         bool endsWithFrame = false;
+        bool beginsWithNext = false; ///< pressed anew in the frame of its release
     };
 
     ControllerInputs() { Enable(); }

@@ -80,8 +80,9 @@ bool Keyboard::HandleWindowMessage( HWND window, unsigned message, WPARAM wParam
             ReleaseIfDown( key );
         return true;
     case WM_KEYDOWN:
-        if ( !TrackModifierKey( code, true ) && !wasDown )
-            SetKey( getKey(), true );
+        // Repeats count too, for a key that was pressed with Alt and is held longer.
+        if ( const std::uint32_t key = getKey(); !TrackModifierKey( code, true ) && !IsKeyDown( key ) )
+            SetKey( key, true );
         return false;
     case WM_KEYUP:
         if ( !TrackModifierKey( code, false ) && wasDown )

@@ -175,6 +175,8 @@ void PadDInput::Poll()
     }
     if ( DIJOYSTATE2 state; m_device->GetDeviceState( &state ) >= 0 )
         Change( state );
+    else
+        ReleaseAll(); // it belongs to another window, or is gone
 }
 
 void PadDInput::Change( const DIJOYSTATE2& state )

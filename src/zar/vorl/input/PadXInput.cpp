@@ -82,8 +82,15 @@ void PadXInput::SetVibration( float low, float high )
 
 void PadXInput::Poll()
 {
-    if ( XINPUT_STATE state; XInputGetState( GetSlot(), &state ) == ERROR_SUCCESS )
+    XINPUT_STATE state;
+    const std::uint32_t result = XInputGetState( GetSlot(), &state );
+    if ( result == ERROR_SUCCESS )
+    {
+        m_connected = true;
         Change( state );
+    }
+    else if ( result == ERROR_DEVICE_NOT_CONNECTED )
+        ReleaseAll();
 }
 
 void PadXInput::Change( const XINPUT_STATE& state )

@@ -6,8 +6,8 @@
 #include <platform/steam/Client.h>
 
 #include <vorl/base/Lexical.h>
-#include <vorl/report/Report.h>
 #include <vorl/base/OutsideText.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -27,13 +27,39 @@ void AchievementsSteam::OnUserStatusChanged( const UserInfo&, UserStatus status 
         SteamUserStats()->RequestCurrentStats();
     }
     else if ( status == UserStatus::SignedOut )
-        m_hasUser = m_hasStats = false;
+    {
+        m_hasUser = m_hasStats = m_hasFailed = false;
+        m_waiting.clear();
+    }
 }
 
 void AchievementsSteam::OnUserStatsReceived( const UserStatsReceived_t& record )
 {
-    if ( m_hasUser && record.gameId == m_gameId && record.result == Steam::Result::Ok )
-        m_hasStats = true;
+    if ( !m_hasUser || record.gameId != m_gameId )
+        return;
+    m_hasFailed = record.result != Steam::Result::Ok;
+    m_hasStats |= !m_hasFailed;
+    if ( m_hasStats )
+        for ( const auto& [name, waiting] : std::exchange( m_waiting, {} ) )
+            if ( waiting.isUnlocked )
+                UnlockAchievement( {}, name );
+            else
+                SetAchievementProgress( {}, name, waiting.current, waiting.maximum );
+}
+
+AchievementsSteam::Waiting* AchievementsSteam::FindWaiting( const UtfString& name )
+{
+    if ( m_hasStats || !m_hasUser )
+        return nullptr;
+    if ( std::exchange( m_hasFailed, false ) )
+        SteamUserStats()->RequestCurrentStats();
+    return &m_waiting[name];
+}
+
+void AchievementsSteam::ReportRefused( const char* message, const UtfString& name )
+{
+    if ( m_refused.insert( name ).second )
+        Assert( Message( message, " There is no '", name, "'" ) );
 }
 
 void AchievementsSteam::OnAchievementStored( const UserAchievementStored_t& record )
@@ -52,16 +78,20 @@ bool AchievementsSteam::ShowAchievements()
 
 void AchievementsSteam::UnlockAchievement( const UserInfo&, const UtfString& name )
 {
-    if ( m_hasStats && !SteamUserStats()->SetAchievement( name.c_str() ) )
-        Assert( "ERROR: SetAchievement failed!" );
+    if ( Waiting* const waiting = FindWaiting( name ) )
+        waiting->isUnlocked = true;
+    else if ( m_hasStats && !SteamUserStats()->SetAchievement( name.c_str() ) )
+        ReportRefused( "ERROR: SetAchievement failed!", name );
 }
 
 void AchievementsSteam::SetAchievementProgress(
     const UserInfo& user, const UtfString& name, std::uint64_t current, std::uint64_t maximum )
 {
+    current = std::min( current, maximum );
+    if ( Waiting* const waiting = FindWaiting( name ) )
+        *waiting = { waiting->isUnlocked, current, maximum };
     if ( !m_hasStats )
         return;
-    current = std::min( current, maximum );
     // Steam counts in 32 bits. Rounding down keeps what is not reached below the maximum.
     if ( constexpr std::uint64_t cLargest = std::numeric_limits<std::uint32_t>::max(); maximum > cLargest )
     {
@@ -70,7 +100,7 @@ void AchievementsSteam::SetAchievementProgress(
     }
     if ( !SteamUserStats()->IndicateAchievementProgress(
              name.c_str(), std::uint32_t( current ), std::uint32_t( maximum ) ) )
-        Assert( "ERROR: IndicateAchievementProgress failed!" );
+        ReportRefused( "ERROR: IndicateAchievementProgress failed!", name );
     else if ( current == maximum )
         UnlockAchievement( user, name );
 }
@@ -80,7 +110,7 @@ bool AchievementsSteam::IsAchievementUnlocked( const UserInfo&, const UtfString&
     bool achieved = false;
     if ( !m_hasStats || SteamUserStats()->GetAchievement( name.c_str(), &achieved ) )
         return achieved;
-    Assert( "ERROR: GetAchievement failed!" );
+    ReportRefused( "ERROR: GetAchievement failed!", name );
     return false;
 }
 

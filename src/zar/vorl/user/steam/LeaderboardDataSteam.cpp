@@ -4,6 +4,7 @@
 #include <span>
 
 #include <vorl/base/OutsideText.h>
+#include <vorl/report/Report.h>
 #include <vorl/user/Saturate.h>
 #include <vorl/user/steam/SteamClient.h>
 
@@ -15,6 +16,7 @@ using namespace Steam;
 LeaderboardDataSteam::LeaderboardDataSteam( BoardRequest kind, const UtfString& name, bool higherIsBetter )
     : m_kind( kind )
     , m_name( name )
+    , m_higherIsBetter( higherIsBetter )
 {
     const BoardOrder order = higherIsBetter ? BoardOrder::Descending : BoardOrder::Ascending;
     m_find.Set( SteamUserStats()->FindOrCreateLeaderboard( name.c_str(), order, BoardDisplay::Numeric ), this,
@@ -25,6 +27,10 @@ void LeaderboardDataSteam::OnFindResult( const LeaderboardFindResult_t& record, 
 {
     if ( record.found && !ioFailure && m_name == SteamUserStats()->GetLeaderboardName( record.board ) )
         m_board = record.board;
+    else if ( m_kind == BoardRequest::Global )
+        Assert( Message( "Steam does not find the leaderboard '", m_name, "'" ) );
+    if ( m_board && m_waitingScore )
+        UploadScore( *std::exchange( m_waitingScore, {} ) );
 }
 
 void LeaderboardDataSteam::RequestEntries()
@@ -83,6 +89,9 @@ void LeaderboardDataSteam::UploadScore( const LeaderboardScore& score )
     if ( m_board )
         SteamUserStats()->UploadLeaderboardScore(
             m_board, UploadMethod::KeepBest, SaturateTo32Bits( score.score ), &detail, 1 );
+    else if ( !m_waitingScore || ( m_higherIsBetter ? score.score > m_waitingScore->score
+                                                    : score.score < m_waitingScore->score ) )
+        m_waitingScore = score;
 }
 
 } // namespace Vorl

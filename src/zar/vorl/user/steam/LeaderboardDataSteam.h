@@ -6,6 +6,7 @@
 #include <platform/steam/Client.h>
 #include <platform/steam/UserStats.h>
 
+#include <vorl/base/Variant.h>
 #include <vorl/user/Leaderboards.h>
 
 namespace Vorl
@@ -36,6 +37,8 @@ private:
 
     const Steam::BoardRequest m_kind;
     const UtfString m_name;
+    const bool m_higherIsBetter;
+    Optional<LeaderboardScore> m_waitingScore; ///< the best one, until the board is found
     Steam::BoardHandle m_board = 0;
     LeaderboardStatus m_status = LeaderboardStatus::NothingRequested;
     std::array<LeaderboardEntry, Leaderboards::cMaxEntries> m_entries;

@@ -1,5 +1,7 @@
 #include <vorl/user/steam/LeaderboardsSteam.h>
 
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/user/steam/SteamClient.h>
 
 namespace Vorl
@@ -40,6 +42,14 @@ LeaderboardDataSteam* LeaderboardsSteam::FindView( const UtfString& name, Leader
     return found != m_views.end() ? found->second[std::size_t( kind )].get() : nullptr;
 }
 
+LeaderboardDataSteam* LeaderboardsSteam::FindAddedView( const UtfString& name, LeaderboardView view )
+{
+    LeaderboardDataSteam* const data = FindView( name, view );
+    if ( !data && m_unknown.insert( name ).second )
+        Assert( Message( "There is no leaderboard '", name, "': it was never added" ) );
+    return data;
+}
+
 LeaderboardDataSteam* LeaderboardsSteam::FindViewToRead( LeaderboardView view ) const
 {
     return view == LeaderboardView::RequestedFriends ? FindView( m_friendsName, LeaderboardView::Friends )
@@ -48,7 +58,7 @@ LeaderboardDataSteam* LeaderboardsSteam::FindViewToRead( LeaderboardView view ) 
 
 void LeaderboardsSteam::UploadScore( const UserInfo&, const UtfString& name, const LeaderboardScore& score )
 {
-    if ( LeaderboardDataSteam* data = FindView( name, LeaderboardView::Global ) )
+    if ( LeaderboardDataSteam* data = FindAddedView( name, LeaderboardView::Global ) )
         data->UploadScore( score );
 }
 
@@ -56,14 +66,14 @@ void LeaderboardsSteam::RequestScores( const UtfString& name, LeaderboardView vi
 {
     m_state = LeaderboardStatus::InFlight;
     m_currentName = name;
-    if ( LeaderboardDataSteam* data = FindView( name, view ) )
+    if ( LeaderboardDataSteam* data = FindAddedView( name, view ) )
         data->RequestEntries();
 }
 
 void LeaderboardsSteam::RequestFriendsScores( const UtfString& name )
 {
     m_friendsName = name;
-    if ( LeaderboardDataSteam* data = FindView( name, LeaderboardView::Friends ) )
+    if ( LeaderboardDataSteam* data = FindAddedView( name, LeaderboardView::Friends ) )
         data->RequestEntries();
 }
 

@@ -28,9 +28,12 @@ private:
 
     // Null for a board that is not there.
     LeaderboardDataSteam* FindView( const UtfString& name, LeaderboardView view ) const;
+    /// Tells once of a name that was never added.
+    LeaderboardDataSteam* FindAddedView( const UtfString& name, LeaderboardView view );
     LeaderboardDataSteam* FindViewToRead( LeaderboardView view ) const;
 
     Map<UtfString, Views> m_views;
+    FlatSet<UtfString> m_unknown;
     UtfString m_currentName;
     UtfString m_friendsName;
 };

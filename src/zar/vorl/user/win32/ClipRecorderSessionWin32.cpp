@@ -50,8 +50,10 @@ void ClipRecorderSessionWin32::SetOpen( bool isOpen )
 
 void ClipRecorderSessionWin32::OpenGroup()
 {
+    m_closing = {};
     if ( m_isOpen )
         return;
+    m_isOpening = true;
     const auto fill = [&]( OpenCall& call )
     {
         call.groupId = m_groupId;
@@ -65,9 +67,15 @@ void ClipRecorderSessionWin32::OpenGroup()
 
 void ClipRecorderSessionWin32::OnGroupOpened( Status status )
 {
+    const Optional<bool> closing = m_closing;
+    m_isOpening = false;
     if ( status >= 0 )
+    {
         SetOpen( true );
-    else if ( m_retries < cHighlightRetries )
+        if ( closing )
+            CloseGroup( *closing );
+    }
+    else if ( !closing && m_retries < cHighlightRetries )
     {
         ++m_retries;
         OpenGroup();
@@ -76,6 +84,8 @@ void ClipRecorderSessionWin32::OnGroupOpened( Status status )
 
 void ClipRecorderSessionWin32::CloseGroup( bool showSummary )
 {
+    if ( m_isOpening )
+        m_closing = showSummary;
     if ( !m_isOpen )
         return;
     const auto fill = [&]( CloseCall& call )

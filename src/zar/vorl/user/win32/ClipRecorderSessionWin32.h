@@ -2,6 +2,7 @@
 
 #include <platform/gfe/Gfe.h>
 
+#include <vorl/base/Variant.h>
 #include <vorl/user/ClipRecorder.h>
 #include <vorl/user/Request.h>
 
@@ -35,6 +36,8 @@ private:
     Gfe::Handle m_handle;
     bool m_isOpen = false;
     int m_retries = 0;
+    bool m_isOpening = false;
+    Optional<bool> m_closing; ///< wanted before the group was open: whether with the summary
     RequestLink m_requests;
 };
 

@@ -4,11 +4,11 @@
 #include <clocale>
 #include <cwctype>
 
+#include <vorl/base/OutsideText.h>
 #include <vorl/base/ReplaceAll.h>
 #include <vorl/base/Utf8.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Report.h>
-#include <vorl/base/OutsideText.h>
 #include <vorl/user/win32/ChatConnection.h>
 
 namespace Vorl
@@ -42,8 +42,12 @@ UtfString ToLowerChannel( UtfStringView name )
 void LogChat(
     UtfStringView line, UtfStringView token, std::source_location location = std::source_location::current() )
 {
+    constexpr UtfStringView cPrefix = "oauth:"; // some paste what follows it alone
+    const UtfStringView secret = token.substr( token.starts_with( cPrefix ) ? cPrefix.size() : 0 );
     if ( IsLoggingEnabled() )
-        LogInfo( ReplaceAll( WithoutControlCharacters( line ), token, "***" ).c_str(), location );
+        LogInfo(
+            ReplaceAll( ReplaceAll( WithoutControlCharacters( line ), token, "***" ), secret, "***" ).c_str(),
+            location );
 }
 
 /// Only the server can begin a line with its own name.
