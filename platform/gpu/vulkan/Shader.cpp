@@ -77,18 +77,13 @@ Shader::Shader( const Program& program, Stage stage, const Hlsl::Locations& inpu
     for ( std::size_t kind = 1; kind < cRegisterKinds; ++kind )
         spirvLayout.firstBindings[kind] = spirvLayout.firstBindings[kind - 1] + counts[kind - 1];
 
-    // An array is one binding, with the number of its first register.
+    // The translation gives each element of an array a binding of its own.
     std::vector<VkDescriptorSetLayoutBinding> bindings;
-    const Program::Need* last = nullptr;
     for ( const Program::Need& need : program.needs )
     {
-        if ( last && last->variable == need.variable && last->kind == need.kind )
-            ++bindings.back().descriptorCount;
-        else
-            bindings.push_back( { spirvLayout.firstBindings[std::size_t( need.kind )] + need.slot,
-                GetType( need ), 1, VkShaderStageFlags( GetFlag( stage ) ) } );
-        places.push_back( { bindings.back().binding, bindings.back().descriptorCount - 1, GetType( need ) } );
-        last = &need;
+        const unsigned binding = spirvLayout.firstBindings[std::size_t( need.kind )] + need.slot;
+        bindings.push_back( { binding, GetType( need ), 1, VkShaderStageFlags( GetFlag( stage ) ) } );
+        places.push_back( { binding, 0, GetType( need ) } );
     }
     const VkDescriptorSetLayoutCreateInfo layoutInfo{
         .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO,

@@ -1,0 +1,125 @@
+#include "RenderSystems.h"
+
+using namespace Ogre;
+using testing::Each;
+
+namespace
+{
+
+/// Programs that read in ways of their own, checked by the colour that a draw over the whole picture gives.
+struct Reading : Contract
+{
+    static constexpr const char* cCovering = R"(
+        float4 main( uint id : SV_VertexID ) : SV_Position
+        { return float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, 0, 1 ); } )";
+
+    Reading()
+    {
+        for ( const auto& [texture, colour] : { std::pair( &red, 0xFF0000FF ), { &green, 0xFF00FF00 } } )
+        {
+            *texture = MakeTexture( "plain", TU_DYNAMIC, 1 );
+            Write( **texture, colour );
+        }
+    }
+
+    ~Reading() override { machine.draws = m_drewBefore; }
+
+    static void Write( Texture& texture, std::uint32_t colour )
+    {
+        texture.getBuffer()->blitFromMemory( PixelBox( 1, 1, 1, PF_A8B8G8R8, &colour ) );
+    }
+
+    void Cover( RenderContext& context, DrawTarget* into, const PipelineStateDesc& look )
+    {
+        context.setRenderTarget( into );
+        context.setViewport( into->getWholeViewport() );
+        context.setPipelineState(
+            backend->createPipelineState( look, nullptr, into, RenderOperation::OT_TRIANGLE_LIST ) );
+        context.render( { &triangle->vertexData } );
+    }
+
+    std::vector<std::uint32_t> GetPixels( DrawWindow& window )
+    {
+        std::vector<std::uint32_t> pixels( window.getWidth() * window.getHeight() );
+        window.copyContentsToMemory(
+            PixelBox( window.getWidth(), window.getHeight(), 1, PF_A8B8G8R8, pixels.data() ) );
+        return pixels;
+    }
+
+    TexturePtr red, green;
+
+private:
+    const bool m_drewBefore = machine.draws.exchange( true );
+};
+
+FOR_EACH_RENDER_SYSTEM( Reading );
+
+} // namespace
+
+TEST_P( Reading, ProgramsMayUseOnlySomeOfTheirRegistersAndArrays )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    for ( const char* fragment : { "Texture2D other : register( t0 ); Texture2D map : register( t1 ); "
+                                   "float4 main() : SV_Target { return map.Load( int3( 0, 0, 0 ) ); }",
+              "Texture2D maps[3]; SamplerState first : register( s0 ); SamplerState second : register( s1 ); "
+              "float4 main() : SV_Target { return maps[1].Sample( second, float2( 0, 0 ) ); }" } )
+    {
+        const PipelineStateDesc look = Describe( fragment, cCovering );
+        Submit(
+            [&]( RenderContext& context )
+            {
+                context.setTexture( 0, Stage::Fragment, red );
+                context.setTexture( 1, Stage::Fragment, green );
+                context.setTexture( 2, Stage::Fragment, red );
+                Cover( context, window, look );
+            } );
+        EXPECT_THAT( GetPixels( *window ), Each( 0xFF00FF00 ) ) << fragment;
+    }
+}
+
+TEST_P( Reading, HillsComeFromATextureThatTheVertexProgramSamples )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    const PipelineStateDesc look =
+        Describe( "float4 main( float4 colour : COLOR ) : SV_Target { return colour; }",
+            R"( Texture2D hills; SamplerState hillSampler;
+            float4 main( uint id : SV_VertexID, out float4 colour : COLOR ) : SV_Position
+            {
+                colour = hills.SampleLevel( hillSampler, float2( 0.5, 0.5 ), 0 );
+                return float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, 0, 1 );
+            } )" );
+    for ( const auto& [hills, colour] : { std::pair( red, 0xFF0000FF ), { green, 0xFF00FF00 } } )
+    {
+        Submit(
+            [&]( RenderContext& context )
+            {
+                context.setTexture( 0, Stage::Vertex, hills );
+                Cover( context, window, look );
+            } );
+        EXPECT_THAT( GetPixels( *window ), Each( colour ) );
+    }
+}
+
+TEST_P( Reading, EachFrameShowsThePictureThatWasWrittenBeforeItInAWindowOfAnySize )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    const PipelineStateDesc look = Describe(
+        "Texture2D film; float4 main() : SV_Target { return film.Load( int3( 0, 0, 0 ) ); }", cCovering );
+    for ( std::uint32_t frame = 0; frame < 20; ++frame )
+    {
+        window->setSize( 3 + frame % 5, 4 );
+        backend->beginFrame();
+        Write( *red, 0xFF000000 | frame );
+        Submit(
+            [&]( RenderContext& context )
+            {
+                context.setTexture( 0, Stage::Fragment, red );
+                Cover( context, window, look );
+                context.restoreRenderTarget( window );
+            } );
+        Write( *red, 0xFFFFFFFF ); // for the next one
+        ASSERT_EQ( window->getWidth(), 3 + frame % 5 );
+        EXPECT_THAT( GetPixels( *window ), Each( 0xFF000000 | frame ) );
+        window->swapBuffers( 0 );
+    }
+}
