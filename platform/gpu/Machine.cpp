@@ -13,7 +13,7 @@ void Machine::Reset()
     const std::lock_guard lock( mutex );
     cards.clear();
     cards.emplace_back();
-    tearing = debugLayerInstalled = true;
+    tearing = debugLayerInstalled = draws = true;
     debugLayer = gpuValidation = breadcrumbs = false;
     m_pace = Pace::Free;
     m_allowed = 0;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <condition_variable>
-#include <cstdlib>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -59,7 +58,7 @@ public:
     bool tearing = true;
     bool debugLayerInstalled = true;
     /// Benchmarks of the engine itself leave draws and dispatches out.
-    std::atomic<bool> draws = std::getenv( "VORL_DRAWS" ) != nullptr;
+    std::atomic<bool> draws = true;
 
     // The rest is for the software GPU itself and its faces.
 

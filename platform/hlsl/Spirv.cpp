@@ -118,6 +118,7 @@ private:
             tree.getTreeRoot()->traverse( &placing );
         if ( !placing.misplaced.empty() )
             return "there is nothing behind " + placing.misplaced;
+        tree.setEntryPointName( "main" );
         GlslangToSpv( tree, m_result.words );
         PackSpirv( m_result.words, constants );
         return Legalise();
@@ -192,6 +193,7 @@ private:
         optimizer.RegisterLegalizationPasses();
         optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
         optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
+        optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() ); // names of semantics in structures
         spvtools::OptimizerOptions options;
         options.set_run_validator( false );
         return optimizer.Run( m_result.words.data(), m_result.words.size(), &m_result.words, options )

@@ -17,11 +17,25 @@ namespace
 constexpr const char* cExtensions[] = { VK_EXT_EXTERNAL_MEMORY_HOST_EXTENSION_NAME,
     VK_EXT_ROBUSTNESS_2_EXTENSION_NAME, VK_EXT_CUSTOM_BORDER_COLOR_EXTENSION_NAME };
 
+/// For windows that are seen, where the system has them.
+constexpr const char* cSurfaceExtensions[] = { VK_KHR_SURFACE_EXTENSION_NAME, "VK_KHR_xlib_surface",
+    "VK_KHR_xcb_surface", "VK_KHR_wayland_surface" };
+
+/// Whether a list of what is there has that name.
+bool Has( const std::vector<VkExtensionProperties>& extensions, std::string_view name )
+{
+    return std::ranges::any_of( extensions,
+        [name]( const VkExtensionProperties& extension ) { return name == extension.extensionName; } );
+}
+
 /// Only layers that somebody has switched on for a check say anything.
 VkBool32 Listen( VkDebugUtilsMessageSeverityFlagBitsEXT, VkDebugUtilsMessageTypeFlagsEXT,
     const VkDebugUtilsMessengerCallbackDataEXT* message, void* )
 {
-    GetMachine().Complain( std::string( "Vulkan: " ) + message->pMessage );
+    // Direct3D filters depth that is read as a texture. So does llvmpipe, which does not say that it can.
+    constexpr std::string_view cFiltersDepth = "magFilter-04553";
+    if ( !message->pMessageIdName || !std::string_view( message->pMessageIdName ).ends_with( cFiltersDepth ) )
+        GetMachine().Complain( std::string( "Vulkan: " ) + message->pMessage );
     return false;
 }
 
@@ -35,11 +49,17 @@ VkInstance CreateInstance()
             VK_DEBUG_UTILS_MESSAGE_SEVERITY_ERROR_BIT_EXT | VK_DEBUG_UTILS_MESSAGE_SEVERITY_WARNING_BIT_EXT,
         .messageType = VK_DEBUG_UTILS_MESSAGE_TYPE_VALIDATION_BIT_EXT,
         .pfnUserCallback = Listen };
-    const char* const extension = VK_EXT_DEBUG_UTILS_EXTENSION_NAME;
+    unsigned count = 0;
+    vkEnumerateInstanceExtensionProperties( nullptr, &count, nullptr );
+    std::vector<VkExtensionProperties> known( count );
+    vkEnumerateInstanceExtensionProperties( nullptr, &count, known.data() );
+    std::vector<const char*> extensions{ VK_EXT_DEBUG_UTILS_EXTENSION_NAME };
+    std::ranges::copy_if( cSurfaceExtensions, std::back_inserter( extensions ),
+        [&]( const char* name ) { return Has( known, name ); } );
     const VkInstanceCreateInfo info{ .sType = VK_STRUCTURE_TYPE_INSTANCE_CREATE_INFO,
         .pApplicationInfo = &application,
-        .enabledExtensionCount = 1,
-        .ppEnabledExtensionNames = &extension };
+        .enabledExtensionCount = unsigned( extensions.size() ),
+        .ppEnabledExtensionNames = extensions.data() };
     VkInstance instance = nullptr;
     if ( vkCreateInstance( &info, nullptr, &instance ) != VK_SUCCESS )
         return nullptr;
@@ -49,21 +69,23 @@ VkInstance CreateInstance()
     return instance;
 }
 
+std::vector<VkExtensionProperties> GetExtensions( VkPhysicalDevice device )
+{
+    unsigned count = 0;
+    vkEnumerateDeviceExtensionProperties( device, nullptr, &count, nullptr );
+    std::vector<VkExtensionProperties> extensions( count );
+    vkEnumerateDeviceExtensionProperties( device, nullptr, &count, extensions.data() );
+    return extensions;
+}
+
 /// The better, the higher; 0 for what cannot do all that is needed.
 int Rate( VkPhysicalDevice device )
 {
     VkPhysicalDeviceProperties properties;
     vkGetPhysicalDeviceProperties( device, &properties );
-    unsigned count = 0;
-    vkEnumerateDeviceExtensionProperties( device, nullptr, &count, nullptr );
-    std::vector<VkExtensionProperties> extensions( count );
-    vkEnumerateDeviceExtensionProperties( device, nullptr, &count, extensions.data() );
-    const auto has = [&]( std::string_view name )
-    {
-        return std::ranges::any_of( extensions,
-            [name]( const VkExtensionProperties& extension ) { return name == extension.extensionName; } );
-    };
-    if ( properties.apiVersion < VK_API_VERSION_1_3 || !std::ranges::all_of( cExtensions, has ) )
+    const std::vector<VkExtensionProperties> known = GetExtensions( device );
+    if ( properties.apiVersion < VK_API_VERSION_1_3 ||
+         !std::ranges::all_of( cExtensions, [&]( const char* name ) { return Has( known, name ); } ) )
         return 0;
     switch ( properties.deviceType )
     {
@@ -115,6 +137,9 @@ VkDevice CreateDevice( VkPhysicalDevice physicalDevice, unsigned queueFamily )
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, .pNext = &features12 };
     vkGetPhysicalDeviceFeatures2( physicalDevice, &features );
 
+    std::vector<const char*> extensions( std::begin( cExtensions ), std::end( cExtensions ) );
+    if ( Has( GetExtensions( physicalDevice ), VK_KHR_SWAPCHAIN_EXTENSION_NAME ) )
+        extensions.push_back( VK_KHR_SWAPCHAIN_EXTENSION_NAME );
     const float priority = 1;
     const VkDeviceQueueCreateInfo queue{ .sType = VK_STRUCTURE_TYPE_DEVICE_QUEUE_CREATE_INFO,
         .queueFamilyIndex = queueFamily,
@@ -124,8 +149,8 @@ VkDevice CreateDevice( VkPhysicalDevice physicalDevice, unsigned queueFamily )
         .pNext = &features,
         .queueCreateInfoCount = 1,
         .pQueueCreateInfos = &queue,
-        .enabledExtensionCount = std::size( cExtensions ),
-        .ppEnabledExtensionNames = cExtensions };
+        .enabledExtensionCount = unsigned( extensions.size() ),
+        .ppEnabledExtensionNames = extensions.data() };
     VkDevice device = nullptr;
     // The driver's threads are called as the one that makes them.
     char name[16] = "";

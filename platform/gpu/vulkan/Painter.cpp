@@ -149,16 +149,25 @@ Painter::Targets Painter::DescribeTargets( const Supplies& supplies, PipelineVar
     return targets;
 }
 
-void Painter::Order( std::size_t count )
+void Painter::Order( std::size_t first )
 {
     const auto getUsed = []( const Resource& resource ) -> const Used&
     { return resource.contents.image ? resource.contents.image->used : resource.contents.memory->used; };
-    for ( std::size_t index = 0; index < count; ++index )
+    for ( std::size_t index = first; index < m_uses.size(); ++index )
         if ( m_stream.Conflicts( getUsed( *m_uses[index].first ), m_uses[index].second ) )
         {
             m_stream.BeginPhase();
             break;
         }
+}
+
+void Painter::Note( std::size_t first )
+{
+    for ( std::size_t index = first; index < m_uses.size(); ++index )
+        if ( const Contents& contents = m_uses[index].first->contents; contents.image )
+            m_stream.Note( contents.image, m_uses[index].second );
+        else
+            m_stream.Note( contents.memory, m_uses[index].second );
 }
 
 void Painter::Render( const Targets& targets )
@@ -299,15 +308,16 @@ std::string Painter::Draw( const Supplies& supplies, const Commands::Draw& draw 
          ( draw.indexed && !supplies.indices.buffer ) )
         return error;
 
+    // Targets come first, as they decide whether a texture is a depth buffer.
     PipelineVariants::Kind kind{ .topology = supplies.topology };
+    const Targets targets = DescribeTargets( supplies, kind );
+    const std::size_t targetCount = m_uses.size();
     DescribeRegisters( supplies, *pipeline );
     for ( const Supplies::Vertices& vertices : supplies.vertices )
         if ( vertices.buffer )
             Use( *vertices.buffer, false );
     if ( draw.indexed )
         Use( *supplies.indices.buffer, false );
-    const std::size_t readCount = m_uses.size();
-    const Targets targets = DescribeTargets( supplies, kind );
     const VkPipeline variant = pipeline->Get( *supplies.pipeline, kind );
     if ( !variant )
         return error;
@@ -315,13 +325,9 @@ std::string Painter::Draw( const Supplies& supplies, const Commands::Draw& draw 
     // Draws on the same targets follow each other without waiting.
     const auto goesOn = [&]
     { return m_stream.IsRendering() && m_scope == m_stream.GetScope() && targets == m_targets; };
-    Order( goesOn() ? readCount : m_uses.size() );
+    Order( goesOn() ? targetCount : 0 );
     const bool begins = !goesOn();
-    for ( std::size_t index = 0; index < ( begins ? m_uses.size() : readCount ); ++index )
-        if ( const Contents& contents = m_uses[index].first->contents; contents.image )
-            m_stream.Note( contents.image, m_uses[index].second );
-        else
-            m_stream.Note( contents.memory, m_uses[index].second );
+    Note( begins ? 0 : targetCount );
     if ( begins )
         Render( targets );
     ForgetOldBatch();
@@ -356,13 +362,9 @@ std::string Painter::Dispatch( const Supplies& supplies, const Commands::Dispatc
     if ( !variant )
         return error;
     DescribeRegisters( supplies, *pipeline );
-    Order( m_uses.size() );
+    Order( 0 );
     const VkCommandBuffer commands = m_stream.Record();
-    for ( const auto& [resource, writes] : m_uses )
-        if ( resource->contents.image )
-            m_stream.Note( resource->contents.image, writes );
-        else
-            m_stream.Note( resource->contents.memory, writes );
+    Note( 0 );
     ForgetOldBatch();
     m_stream.Keep( supplies.pipeline->variants );
     m_layout = nullptr;

@@ -108,8 +108,9 @@ private:
     void DescribeRegisters( const Supplies& supplies, const PipelineVariants& pipeline );
     Targets DescribeTargets( const Supplies& supplies, PipelineVariants::Kind& kind );
     VkImageView DescribeTarget( const Supplies::Target& target, bool depth, VkFormat& format, Targets& all );
-    /// Waits for others where it must, and lets the stream know of all that is used.
-    void Order( std::size_t count );
+    // Both are for the uses from that one on.
+    void Order( std::size_t first ); ///< waits for others where it must
+    void Note( std::size_t first );
     void Render( const Targets& targets );
     void BindSets( const PipelineVariants& pipeline, VkPipelineBindPoint point );
     void BindVertices( const Supplies& supplies );

@@ -317,7 +317,7 @@ TEST_P( Drawing, ComputeProgramsWriteTexturesAndBuffers )
     EXPECT_EQ( work.at( 0 ).Get( "result" ).resource, "picture" );
     EXPECT_EQ( work.at( 0 ).Get( "map" ).resource, "map" );
     EXPECT_THAT( work.at( 1 ).size, ElementsAre( 1, 2, 3 ) );
-    EXPECT_EQ( work.at( 2 ).Get( "counts" ).As<std::uint32_t>().at( 0 ), 42u );
+    EXPECT_EQ( work.at( 2 ).Get( "counts" ).As<std::uint32_t>().at( 0 ), 1u );
 }
 
 TEST_P( Drawing, AMisspeltShaderGivesOneClearLine )

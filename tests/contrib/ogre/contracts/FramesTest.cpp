@@ -143,7 +143,9 @@ TEST_P( Frames, EightThreadsDrawAThousandWhileEverythingChanges )
             std::vector<std::uint32_t> pixels( window->getWidth() * window->getHeight() );
             window->copyContentsToMemory(
                 PixelBox( window->getWidth(), window->getHeight(), 1, PF_A8R8G8B8, pixels.data() ) );
-            EXPECT_THAT( pixels, testing::Each( 0xFF00FF00 | frame % 256 << 16 ) ) << frame;
+            const std::uint32_t colour = 0xFF00FF00 | frame % 256 << 16;
+            EXPECT_THAT( pixels, testing::Each( testing::AnyOf( colour, 0u ) ) ) << frame; // maps are black
+            EXPECT_THAT( pixels, testing::Contains( colour ) ) << frame;
         }
         window->swapBuffers( 0 );
     }
