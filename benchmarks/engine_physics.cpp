@@ -1,3 +1,5 @@
+// needs: zar_config
+//
 #include <random>
 
 #include <benchmark/benchmark.h>
@@ -5,13 +7,18 @@
 
 #include <platform/physx/PxTriangleMesh.h>
 #include <vorl/blueprint/Spawning.h>
+#include <vorl/config/ConfigVarRegistry.h>
+#include <vorl/config/ConfigVariableBase.h>
 #include <vorl/physics/PhysicsComponent.h>
 #include <vorl/physics/PhysicsSystem.h>
 #include <vorl/physics/QueryFilter.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/World.h>
 
-// Each measurement has a twin that asks the same of Bullet's own world.
+#include "PinThreads.h"
+
+// Each measurement has a twin that asks the same of Bullet's own world, which has no threads to compare crowds with.
 namespace Vorl
 {
 namespace
@@ -209,6 +216,68 @@ BENCHMARK( FrameInBullet )
     ->Iterations( cFallingFrames )
     ->MeasureProcessCPUTime()
     ->Unit( benchmark::kMillisecond );
+
+constexpr int cCrowdFrames = 60;
+
+// On so many threads, of which the caller is one.
+void CrowdOnThreads( benchmark::State& state, int count, auto place )
+{
+    GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
+    InitTaskScheduler();
+    PinThreads();
+    const int threadCount = int( state.range() );
+    {
+        PxScene scene(
+            { .runInParallel = [=]( std::size_t size, const std::function<void( std::size_t )>& function )
+                { RunInParallel( size, function, threadCount ); } } );
+        scene.createActor( { .pose = { { 0, -1, 0 } }, .shapes = { { PxBoxGeometry{ { 300, 1, 300 } } } } } );
+        for ( int i = 0; i < count; ++i )
+            scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                .pose = { place( i ) },
+                .shapes = { { PxBoxGeometry{ { 0.5f, 0.5f, 0.5f } } } },
+                .mass = 100,
+                .linearDamping = 0.5f,
+                .angularDamping = 0.1f,
+                .name = std::uint64_t( i ) + 1 } );
+        scene.simulate( cStep, 30 );
+        for ( auto _ : state )
+            scene.simulate( cStep );
+    }
+    ShutdownTaskScheduler();
+}
+
+void SmallStacks( benchmark::State& state )
+{
+    CrowdOnThreads( state, 6000,
+        []( int i ) {
+            return PxVec3{ 3 * float( i / 4 % 40 ), 0.5f + 1.02f * float( i % 4 ), 3 * float( i / 160 ) };
+        } );
+}
+
+void OneHeap( benchmark::State& state )
+{
+    CrowdOnThreads( state, 5000,
+        []( int i )
+        {
+            const int layer = i / 256;
+            return PxVec3{ 1.03f * float( i % 16 ) + 0.3f * float( layer % 2 ), 0.6f + 1.05f * float( layer ),
+                1.03f * float( i / 16 % 16 ) + 0.2f * float( layer % 3 ) };
+        } );
+}
+
+void SetUpCrowd( benchmark::internal::Benchmark* crowd )
+{
+    crowd->Arg( 1 )
+        ->Arg( 4 )
+        ->Arg( 8 )
+        ->Iterations( cCrowdFrames )
+        ->MeasureProcessCPUTime()
+        ->UseRealTime()
+        ->Unit( benchmark::kMillisecond );
+}
+
+BENCHMARK( SmallStacks )->Apply( SetUpCrowd );
+BENCHMARK( OneHeap )->Apply( SetUpCrowd );
 
 } // namespace
 } // namespace Vorl

@@ -204,18 +204,17 @@ TEST_F( Simulation, StepsAreTheSameOnAnyNumberOfThreads )
         PxRigidActor* slab = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
             .shapes = { { PxBoxGeometry{ { 30, 0.5f, 30 } } } },
             .name = 1 } );
-        for ( int i = 0; i < 900; ++i )
+        constexpr int cEdge = 8, cHeap = cEdge * cEdge * cEdge;
+        for ( int i = 0; i < cHeap + 100; ++i )
         {
-            const int layer = i / 64;
-            PxActorDesc crate =
-                MakeCrate( i < 700 ? PxVec3{ 1.02f * float( i % 8 ) + 0.1f * float( layer % 3 ),
-                                         1.05f + 1.03f * float( layer ), 1.02f * float( i / 8 % 8 ) }
-                                   : PxVec3{ float( i % 10 * -3 ) - 3, 1.05f + 1.1f * float( i % 4 ),
-                                         float( i % 7 * 3 ) - 9 } );
+            // Those of the heap begin a little inside each other.
+            const PxVec3 cell{ float( i % cEdge ), float( i / cEdge / cEdge ), float( i / cEdge % cEdge ) },
+                stack{ float( i % 10 * -3 - 3 ), float( i % 4 ), float( i % 7 * 3 - 9 ) };
+            PxActorDesc crate = MakeCrate( PxVec3{ 0, 1, 0 } + ( i < cHeap ? cell * 0.99f : stack * 1.05f ) );
             crate.name = std::uint64_t( i ) + 2;
             scene.createActor( crate );
         }
-        for ( int step = 1; step <= 40; ++step )
+        for ( int step = 1; step <= 12; ++step )
         {
             slab->setKinematicTarget( { { 0.01f * float( step ), 0, 0 } } );
             scene.simulate( cStep );

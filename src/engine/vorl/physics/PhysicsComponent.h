@@ -89,8 +89,9 @@ private:
     void ReleaseToWake();
 
     SmallVector<PhysicsObject, 1> m_objects;
-    Entity m_owner;   ///< whom the bodies were made for; invalid before
-    Entity m_carrier; ///< who takes these along, and so does not meet them; invalid for none
+    bool m_hasStayed = false; ///< the entity, in the frame at hand
+    Entity m_owner;           ///< whom the bodies were made for; invalid before
+    Entity m_carrier;         ///< who takes these along, and so does not meet them; invalid for none
     Math::Transform
         m_place; ///< of the entity in the world when it was last looked at; the scale is that of the shapes
     PhysicsDesc m_desc;

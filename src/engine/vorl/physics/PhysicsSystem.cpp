@@ -82,8 +82,18 @@ void PhysicsSystem::Update( float deltaTime )
 
     ReleaseOutdatedBodies();
     m_movers.clear();
+    // Most are where they were. The others are seen to in their order.
+    world.VisitParallel<PhysicsComponent>( [this]( Entity ent, PhysicsComponent& physics )
+        { physics.m_hasStayed = HasStayed( ent, physics ); } );
     world.Visit<PhysicsComponent>(
-        [&]( Entity ent, PhysicsComponent& physics ) { FollowEntity( ent, physics ); } );
+        [&]( Entity ent, PhysicsComponent& physics )
+        {
+            const bool wasMoved = !physics.m_hasStayed && FollowEntity( ent, physics );
+            if ( std::ranges::none_of( physics.m_objects, &PhysicsObject::isDynamic ) )
+                return;
+            const auto* link = world.GetComponent<const ParentComponent>( ent );
+            m_movers.push_back( { ent, &physics, wasMoved, link ? link->depth : 0 } );
+        } );
     m_animatedCollisions->Update();
     for ( const ComponentMask& tag :
         { world.GetSignature<PhysicsDynamicComponent>(), world.GetSignature<PhysicsKinematicComponent>(),
@@ -124,7 +134,26 @@ void PhysicsSystem::ReleaseOutdatedBodies()
         } );
 }
 
-void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
+static bool FollowsBone( const PhysicsObject& object )
+{
+    return !object.bone.IsEmpty();
+}
+
+bool PhysicsSystem::HasStayed( Entity ent, const PhysicsComponent& physics ) const
+{
+    if ( physics.m_owner != ent || physics.m_carrier.IsValid() ||
+         std::ranges::any_of( physics.m_objects, FollowsBone ) )
+        return false;
+    const auto [transform, link] =
+        GetWorld().GetComponents<const TransformComponent, const ParentComponent>( ent );
+    if ( link ) // the way up the parents brings them up to date
+        return false;
+    const Math::Transform place = transform ? transform->local : Math::Transform();
+    return place.position == physics.m_place.position && place.orientation == physics.m_place.orientation &&
+           place.scale == physics.m_place.scale;
+}
+
+bool PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
 {
     const Math::Transform place = GetPlace( GetWorld(), ent );
     bool wasMoved =
@@ -146,14 +175,9 @@ void PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
     else if ( wasMoved )
         TakeAlong( physics, place );
 
-    const auto followsBone = []( const PhysicsObject& object ) { return !object.bone.IsEmpty(); };
-    if ( wasMoved || std::ranges::any_of( physics.m_objects, followsBone ) )
+    if ( wasMoved || std::ranges::any_of( physics.m_objects, FollowsBone ) )
         PlaceFollowers( ent, physics );
-    if ( std::ranges::any_of( physics.m_objects, &PhysicsObject::isDynamic ) )
-    {
-        const auto* link = GetWorld().GetComponent<const ParentComponent>( ent );
-        m_movers.push_back( { ent, &physics, wasMoved, link ? link->depth : 0 } );
-    }
+    return wasMoved;
 }
 
 Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics ) const

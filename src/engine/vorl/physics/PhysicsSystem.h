@@ -48,8 +48,11 @@ private:
     /// Takes the bodies away that were made of a mesh whose file has changed since.
     void ReleaseOutdatedBodies();
 
-    /// Before the steps: brings the bodies to their entity.
-    void FollowEntity( Entity ent, PhysicsComponent& physics );
+    /// Whether FollowEntity would surely find nothing to do. It changes nothing.
+    bool HasStayed( Entity ent, const PhysicsComponent& physics ) const;
+
+    /// Before the steps: brings the bodies to their entity, and tells whether somebody else has moved that.
+    bool FollowEntity( Entity ent, PhysicsComponent& physics );
     /// For an entity whose bodies only follow it: the nearest above it with a dynamic body or a character, if any.
     Entity FindCarrier( Entity ent, const PhysicsComponent& physics ) const;
     void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );

@@ -46,9 +46,11 @@ void ViewSearch::Run( World& world, const GraphicsScene& scene, const BoxTree& t
                 kind->FindVisible( world, query, candidates, task.found );
         AppendNodes( task.found, task.nodes );
     };
-    RunInParallel( taskCount,
+    RunInParallel( taskCount + 1,
         [&]( std::size_t index )
         {
+            if ( index == taskCount )
+                return search( m_tasks.back(), false, {} );
             const ProfilerScope zone(
                 query.isShadowView ? "FindShadowRenderablesLambda" : "FindRenderablesLambda" );
             Task& task = m_tasks[index];
@@ -62,7 +64,6 @@ void ViewSearch::Run( World& world, const GraphicsScene& scene, const BoxTree& t
         } );
 
     const ProfilerScope zone( "CollectRenderablesLambda" );
-    search( m_tasks.back(), false, {} );
     for ( const Task& task : std::span( m_tasks ).first( query.isShadowView ? cMaxTasks + 1 : cMaxTasks ) )
         for ( const FrameNode& node : task.nodes )
             view.visible.push_back( { node.m_renderable, nullptr, node.type } );
