@@ -59,6 +59,19 @@ TEST( Program, HelpExplainsTheSwitches )
     EXPECT_THAT( outcome.output, testing::ContainsRegex( "create_blueprint +has ShapeDesk .* \\(0\\)" ) );
 }
 
+TEST( Program, ConvertsWhoeverReadsItsOutput )
+{
+    const TemporaryFolder folder;
+    WriteWholeFile( folder / "crate.fbx", MakeScene() );
+    for ( const char* output : { ">&-; true", "| true" } )
+    {
+        const std::string errors = folder / "errors";
+        RunConverter( "'" + folder / "crate.fbx" + "' 2>'" + errors + "' " + output );
+        EXPECT_EQ( ReadWholeFile( errors ), "" ) << output;
+        EXPECT_TRUE( std::filesystem::remove( folder / "crate.mesh" ) ) << output;
+    }
+}
+
 TEST( Program, BrokenFilesEndInASentenceAndLeaveOldFilesAlone )
 {
     const std::string binary = MakeScene(), text = MakeScene( FbxForm::Text );

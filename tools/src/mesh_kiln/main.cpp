@@ -21,7 +21,7 @@ namespace
 class Program final : public Vorl::ZizirApplication
 {
 public:
-    /// `output` is where the user reads what was written.
+    /// `output` is where the user reads what was written; null where there is no such place.
     explicit Program( std::FILE* output )
         : ZizirApplication( { "MeshKiln" } )
         , m_output( output )
@@ -38,7 +38,8 @@ public:
             EndProgress();
             for ( const WrittenFile& file : files )
             {
-                std::fprintf( m_output, "%s: %s\n", file.path.c_str(), file.content.c_str() );
+                if ( m_output )
+                    std::fprintf( m_output, "%s: %s\n", file.path.c_str(), file.content.c_str() );
                 if ( file.path.ends_with( ".mesh" ) )
                     meshes.push_back( file.path );
             }
@@ -64,7 +65,7 @@ int Run( Vorl::Vector<Vorl::UtfString> arguments )
 {
     // The engine writes its log to the standard output too. Whoever wants it has it in the log file.
     std::FILE* output = fdopen( fcntl( STDOUT_FILENO, F_DUPFD_CLOEXEC, 0 ), "w" );
-    if ( !output || !std::freopen( "/dev/null", "w", stdout ) )
+    if ( !std::freopen( "/dev/null", "w", stdout ) )
         return EXIT_FAILURE;
     return Vorl::RunApplication( Vorl::MakeUnique<Program>( output ), std::move( arguments ) );
 }

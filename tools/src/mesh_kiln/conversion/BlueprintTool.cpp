@@ -1,5 +1,6 @@
 #include "BlueprintTool.h"
 
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
@@ -47,8 +48,17 @@ void StartBlueprintTool( const std::vector<std::string>& meshFiles )
     posix_spawn_file_actions_init( &actions );
     for ( const int stream : { STDOUT_FILENO, STDERR_FILENO } )
         posix_spawn_file_actions_addopen( &actions, stream, "/dev/null", O_WRONLY, 0 );
+    // The engine ignores this signal, and what is ignored would be so there too.
+    sigset_t signals;
+    sigemptyset( &signals );
+    sigaddset( &signals, SIGPIPE );
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init( &attributes );
+    posix_spawnattr_setsigdefault( &attributes, &signals );
+    posix_spawnattr_setflags( &attributes, POSIX_SPAWN_SETSIGDEF );
     pid_t process;
-    const int error = posix_spawn( &process, pointers[0], &actions, nullptr, pointers.data(), environ );
+    const int error = posix_spawn( &process, pointers[0], &actions, &attributes, pointers.data(), environ );
+    posix_spawnattr_destroy( &attributes );
     posix_spawn_file_actions_destroy( &actions );
     if ( error )
         throw std::runtime_error( "No blueprint was created: \"" + arguments[0] + "\" cannot be started (" +
