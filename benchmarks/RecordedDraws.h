@@ -42,6 +42,7 @@ struct Scene
 {
     explicit Scene( const char* renderSystem )
     {
+        Gpu::GetMachine().draws = false;
         logs.createLog( "", true, false, true );
         root.emplace( "", "", "" );
         backend = RenderBackend::create( renderSystem );

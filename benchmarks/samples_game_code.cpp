@@ -39,6 +39,7 @@ class SteppedGame final : public Yard::Game
 public:
     static int Run( const char* renderSystem, std::function<void( SteppedGame& )> script )
     {
+        Gpu::GetMachine().draws = false; // benchmark_platform_gpu measures that
         XAudio2::GetHost().Reset( { XAudio2::Drive::Hand } );
         Pads::GetHost().Reset();
         Pads::GetHost().PlugXInput( 0 );
