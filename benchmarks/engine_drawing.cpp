@@ -23,6 +23,7 @@ struct Cubes final
         Write( "test.hlsl", cTestPrograms );
         Write( "test.material", cTestMaterials );
         Start();
+        Gpu::GetMachine().draws = false;
         recorder.reset();
         std::mt19937 random;
         for ( int i = 0; i < count; ++i )
