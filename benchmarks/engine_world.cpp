@@ -1,9 +1,9 @@
 // needs: zar_concurrent
 #include <benchmark/benchmark.h>
 
-#include <vorl/concurrent/ParallelFor.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/LambdaSystem.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/TransformsSynchronizeSystem.h>
 #include <vorl/world/World.h>
@@ -43,8 +43,7 @@ void PlainParallelLoop( benchmark::State& state )
 {
     InitTaskScheduler();
     for ( auto _ : state )
-        parallel_for(
-            0, 50, []( int ) { benchmark::DoNotOptimize( Work() ); }, GetDefaultTaskExecutor() );
+        RunInParallel( 50, []( std::size_t ) { benchmark::DoNotOptimize( Work() ); } );
     ShutdownTaskScheduler();
 }
 
@@ -64,14 +63,12 @@ void SendThroughCommandBuffer( benchmark::State& state )
         EntityCommandBuffer commands;
         for ( auto _ : state )
         {
-            parallel_for(
-                0, threadCount,
-                [&]( int )
+            RunInParallel( threadCount,
+                [&]( std::size_t )
                 {
                     for ( int i = 0; i < cPerThread; ++i )
                         commands.SendEvent( Numbered{ i } );
-                },
-                GetDefaultTaskExecutor() );
+                } );
             commands.Flush( world );
             state.PauseTiming();
             world.Update( 0, GetInlineExecutor() );

@@ -3,7 +3,7 @@
 #include <contrib/ogre/d3d12/D3D12Gpu.h>
 #include <contrib/ogre/d3d12/D3D12HardwareBuffers.h>
 #include <contrib/ogre/d3d12/D3D12RenderWindow.h>
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/report/Report.h>
 
@@ -35,14 +35,25 @@ struct D3D12RenderContext::Reset
                 std::exchange( recording, nullptr )->begin();
         }
 
+        void release()
+        {
+            if ( --owners == 0 )
+                delete this;
+        }
+
         std::mutex mutex;
         D3D12Recording* recording = nullptr;
+        std::atomic<int> owners = 1; ///< counted here, so that the task is small enough to allocate nothing
     };
 
-    const std::shared_ptr<Order> order = std::make_shared<Order>();
-    const Vorl::Executor::work task{
-        [order = order] { order->carryOut(); } }; ///< its copies allocate nothing
-    bool pending = false;                         ///< from recycleContext to startContext
+    ~Reset()
+    {
+        order->set( nullptr );
+        order->release();
+    }
+
+    Order* const order = new Order();
+    bool pending = false; ///< from recycleContext to startContext
 };
 
 D3D12RenderContext::D3D12RenderContext( D3D12Gpu& gpu, const String& name )
@@ -52,10 +63,7 @@ D3D12RenderContext::D3D12RenderContext( D3D12Gpu& gpu, const String& name )
 {
 }
 
-D3D12RenderContext::~D3D12RenderContext()
-{
-    m_reset->order->set( nullptr );
-}
+D3D12RenderContext::~D3D12RenderContext() = default;
 
 void D3D12RenderContext::startContext()
 {
@@ -84,7 +92,14 @@ void D3D12RenderContext::recycleContext()
         return;
     m_reset->pending = true;
     m_reset->order->set( &m_recording );
-    Vorl::GetTaskExecutor( Vorl::PRIORITY_LOW ).submit( Vorl::Executor::work( m_reset->task ) );
+    ++m_reset->order->owners;
+    Vorl::GetTaskExecutor( Vorl::PRIORITY_LOW )
+        .Submit(
+            [order = m_reset->order]
+            {
+                order->carryOut();
+                order->release();
+            } );
 }
 
 void D3D12RenderContext::beginEvent( const char* name )

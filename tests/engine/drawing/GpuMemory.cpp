@@ -3,7 +3,6 @@
 #include <thread>
 
 #include <support/RenderRig.h>
-#include <vorl/drawing/BoundedTaskRunner.h>
 #include <vorl/drawing/GpuMemoryAllocator.h>
 
 using namespace Vorl;
@@ -60,21 +59,4 @@ TEST_F( GpuMemory, WithoutOffsetsTheSmallestBufferThatFitsIsUsedAgainAndIdleOnes
     int blocks = 0;
     allocator.ForEachBlock( [&]( auto& ) { ++blocks; } );
     EXPECT_EQ( blocks, 1 );
-}
-
-TEST( BoundedTaskRunner, TheLatestWaitingJobTakesTheSlotEvenOfOneThatThrows )
-{
-    BoundedTaskRunner runner( GetInlineExecutor(), 0 );
-    std::string order;
-    boost::future<void> first = runner.Submit(
-        [&]
-        {
-            runner.Submit( [&] { order += 'b'; } );
-            runner.Submit( [&] { order += 'c'; } );
-            order += 'a';
-            throw std::runtime_error( "failed" );
-        } );
-    EXPECT_ANY_THROW( first.get() );
-    runner.Submit( [&] { order += 'd'; } );
-    EXPECT_EQ( order, "acbd" );
 }

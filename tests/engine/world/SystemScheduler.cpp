@@ -115,6 +115,30 @@ TEST_F( SystemSchedulerTest, ASystemWaitsForEarlierOnesThatItConflictsWith )
     EXPECT_EQ( Run(), "first mover reader " );
 }
 
+TEST_F( SystemSchedulerTest, SystemsTakeTheirPlacesInWhateverOrderTheyAreAdded )
+{
+    struct PlacedSystem : TestSystem
+    {
+        PlacedSystem( const char* name, Notes& notes, SystemPlace itsPlace )
+            : TestSystem( name, notes )
+            , place( itsPlace )
+        {
+        }
+
+        SystemPlace GetSystemPlace() const override { return place; }
+
+        const SystemPlace place;
+    };
+
+    world.AddSystem<PlacedSystem>( "triggers", notes, SystemPlace::Triggers );
+    world.AddSystem<TestSystem>( "behind triggers", notes );
+    world.AddSystem<PlacedSystem>( "physics", notes, SystemPlace::Physics );
+    world.AddSystem<TestSystem>( "behind physics", notes );
+    world.AddSystem<PlacedSystem>( "second physics", notes, SystemPlace::Physics );
+    world.AddSystem<PlacedSystem>( "places", notes, SystemPlace::Transforms );
+    EXPECT_EQ( Run(), "physics behind physics second physics places triggers behind triggers " );
+}
+
 TEST_F( SystemSchedulerTest, NamesOverruleTheOrderOfAddingOnlyWhereTheyMust )
 {
     const ComponentMask apple = world.GetSignature<Apple>();
@@ -240,14 +264,14 @@ TEST_F( SystemSchedulerTest, ASystemCanGoOnWhenItsUpdateIsOver )
 
         void Execute( float, SystemExecutor& executor ) override
         {
-            executor.WaitFor( RunTaskAsync( PRIORITY_DEFAULT,
-                [this]
+            GetDefaultTaskExecutor().Submit(
+                [this, running = executor.GoOn()]
                 {
                     std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
                     TakeComponentAccess();
                     GetWorld().CheckAccess<Apple, const Pear>();
                     Update( 0 );
-                } ) );
+                } );
         }
     };
 

@@ -1,13 +1,13 @@
 #include <engine/blueprint/BlueprintTest.h>
 
 #include <vorl/blueprint/SpawnCommands.h>
-#include <vorl/concurrent/ParallelFor.h>
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/serialization/BinarySerializer.h>
 #include <vorl/serialization/TextSerializer.h>
 #include <vorl/world/ParentComponent.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/TransformsSynchronizeSystem.h>
 #include <vorl/world/World.h>
@@ -67,19 +67,16 @@ class LightningSystem final : public SelfAware<LightningSystem, System>
         GetWorld().GetStore().VisitStorageGroups( GetWorld().GetSignature<Points>(), {},
             [&]( DefaultEcsGroup& group )
             {
-                parallel_for(
-                    0, group.GetPageCount(),
-                    [&]( int page )
+                RunInParallel( group.GetPageCount(),
+                    [&]( std::size_t page )
                     {
-                        TakeComponentAccess();
-                        group.VisitPages<const Points>( page, page + 1,
+                        group.VisitPages<const Points>( int( page ), int( page ) + 1,
                             [&]( int count, const Entity* entities, const Points* )
                             {
                                 for ( int i = 0; i < count; ++i )
                                     Strike( entities[i] );
                             } );
-                    },
-                    GetDefaultTaskExecutor() );
+                    } );
             } );
     }
 

@@ -10,6 +10,8 @@ namespace Vorl
 /// that name the same mapper share it; when its owner goes, another one brings it anew.
 class ActionSystem final : public SelfAware<ActionSystem, System>
 {
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Actions; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 

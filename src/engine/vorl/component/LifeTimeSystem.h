@@ -10,6 +10,8 @@ namespace Vorl
 class LifeTimeSystem final : public SelfAware<LifeTimeSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::LifeTimes; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 };

@@ -2,6 +2,7 @@
 
 #include <vorl/base/Deque.h>
 #include <vorl/decal/DecalGroups.h>
+#include <vorl/math/Random.h>
 #include <vorl/math/Ray.h>
 #include <vorl/world/ComponentObserver.h>
 
@@ -15,8 +16,6 @@ class PhysxScene;
 
 /// Lays decals on the bodies of the groups "world" and "world_blocker". For each new DecalComponent it casts nine
 /// rays; where three or more hit, the decal comes to lie, as deep as the hits are apart.
-///
-///     world.AddSystem<DecalSystem>(); // behind the world transforms and the lifetimes, before the graphics
 ///
 /// A decal from a blueprint fades in by its mesh's parameter "cAlpha". It fades out and is removed when another
 /// replaces it (see DecalGroups; the table is "scripts/decals/decal_limits.kvp"), when it is the oldest of too many,
@@ -49,6 +48,8 @@ public:
 
         static void Describe( TypeBuilder<DecalTimer>& type );
     };
+
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Decals; }
 
     void Init( World& world ) override;
     void Deinit() override;
@@ -118,6 +119,7 @@ private:
     List<Entity> m_lastEnts;
     List<Entity> m_decalsList; ///< those that count against "decal_max_count"
     List<Entity> m_decalsToClear;
+    Random m_random{ 1 }; ///< the same turns in every run
 };
 
 } // namespace Vorl

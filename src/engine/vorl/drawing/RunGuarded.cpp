@@ -1,13 +1,13 @@
 #include <vorl/drawing/RunGuarded.h>
 
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
 
 namespace Vorl
 {
 
 void ReportException( std::exception_ptr exception )
 {
-    GetInlineExecutor().submit( [&] { std::rethrow_exception( exception ); } );
+    GetInlineExecutor().Submit( [&] { std::rethrow_exception( exception ); } );
 }
 
 } // namespace Vorl

@@ -20,6 +20,8 @@ VORL_TYPE_NAME( FadeObserver, "EventObserver_FadeEntityInRequestFadeEntityOutReq
 class DissolveSystem final : public SelfAware<DissolveSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Dissolving; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
     void Load( SerializationArchive& archive ) override;

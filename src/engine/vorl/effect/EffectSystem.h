@@ -2,14 +2,14 @@
 
 #include <vorl/base/Variant.h>
 #include <vorl/effect/EffectFinder.h>
+#include <vorl/math/Random.h>
 #include <vorl/world/ComponentObserver.h>
 #include <vorl/world/System.h>
 
 namespace Vorl
 {
 
-/// Makes and removes the entities that EffectDescs describe. It is added after the lifetimes and before what is
-/// heard and seen, and hears the requests of EffectRequests.h on both buses:
+/// Makes and removes the entities that EffectDescs describe. It hears the requests of EffectRequests.h on both buses:
 ///
 ///     world.SendEvent( AttachEffectGroupRequest{ { torch }, "embers" } );
 ///     world.SendEvent( RemoveEffectsByGroupRequest{ { torch }, "embers", 5.0f } );
@@ -80,6 +80,8 @@ public:
         static void Describe( TypeBuilder<EffectCleanUpRequest>& type );
     };
 
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Effects; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
     void Load( SerializationArchive& archive ) override;
@@ -126,6 +128,7 @@ private:
     Vector<EffectCleanUpRequest> m_cleanUpRequests;
     Vector<EffectGroupRequest> m_groupRequests;
     Vector<EffectGroupRequest> m_delayedGroupRequests;
+    Random m_random{ 1 }; ///< the same choices in every run
     ComponentRemoveObserver m_goneEffects;
 
     ComponentCreateObserver m_newOwners;

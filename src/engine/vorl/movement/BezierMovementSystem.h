@@ -10,6 +10,8 @@ namespace Vorl
 class BezierMovementSystem final : public SelfAware<BezierMovementSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Movements; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 };

@@ -5,11 +5,12 @@
 namespace Vorl
 {
 
-/// Lets every entity with a SimpleMovementComponent take a step, on all workers. It goes before the system that
-/// computes the world transforms.
+/// Lets every entity with a SimpleMovementComponent take a step, on all workers.
 class SimpleMovementSystem final : public SelfAware<SimpleMovementSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Movements; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 };

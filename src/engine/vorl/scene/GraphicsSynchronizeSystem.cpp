@@ -1,10 +1,12 @@
 #include <vorl/scene/GraphicsSynchronizeSystem.h>
 
-#include <boost/thread/executors/basic_thread_pool.hpp>
+#include <thread>
 
 #include <vorl/base/LogicTimer.h>
 #include <vorl/component/BoundsComponent.h>
+#include <vorl/concurrent/ConcurrentRingBuffer.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/platform/Thread.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/FrameChunks.h>
@@ -29,6 +31,28 @@ static std::chrono::nanoseconds ToDuration( float seconds )
     return std::chrono::microseconds( std::int64_t( seconds * 1e6 ) );
 }
 
+/// Does one thing after the other.
+class FlushThread
+{
+public:
+    ~FlushThread()
+    {
+        m_tasks.Push( nullptr );
+        m_thread.join();
+    }
+
+    void Submit( Executor::Task task ) { m_tasks.Push( std::move( task ) ); }
+
+private:
+    ConcurrentRingBuffer<Executor::Task> m_tasks{ 1 };
+    std::thread m_thread{ [this]
+        {
+            SetCurrentThreadName( "Scene" );
+            while ( Executor::Task task = m_tasks.Pop() )
+                GetInlineExecutor().Submit( std::move( task ) ); // which reports what it throws
+        } };
+};
+
 /// What the system has while it is in a world.
 struct GraphicsSynchronizeSystem::Parts
 {
@@ -46,7 +70,7 @@ struct GraphicsSynchronizeSystem::Parts
     SceneSearch search;
     Vector<const RenderableComponent*> unseen;
     Vector<FrameNode> unseenNodes;
-    boost::executors::basic_thread_pool flushThread{ 1 }; // the last, so that it ends first
+    FlushThread flushThread; // the last, so that it ends first
 };
 
 class GraphicsSynchronizeSystem::SynchronizeStep final : public System
@@ -66,7 +90,7 @@ public:
         const ProfilerScope zone( "GraphicsSynchronizeSystem:Synchronize" );
         const LogicTimeDelta* const logic = GetWorld().GetSingletonComponent<const LogicTimeDelta>();
         if ( m_owner.SynchronizeGraphicsScene( deltaTime, logic ? logic->logicDt : deltaTime ) )
-            executor.WaitFor( boost::async( m_owner.m_parts->flushThread, [this] { m_owner.Flush(); } ) );
+            m_owner.m_parts->flushThread.Submit( [this, running = executor.GoOn()] { m_owner.Flush(); } );
     }
 
 private:
@@ -125,6 +149,7 @@ void GraphicsSynchronizeSystem::ApplyChanges()
     if ( m_scene->GetStatus() != GraphicsScene::Status::Running )
         return;
     const ProfilerScope zone( "GraphicsSynchronizeSystem:Update" );
+    m_parts->attachments.AttachWaiting();
     m_parts->replacements.Apply( GetWorld() );
     GetWorld().Visit<SceneParamsComponent>(
         [this]( Entity, SceneParamsComponent& params ) { params.RequestSceneUniformsUpdate( *m_scene ); } );

@@ -6,7 +6,7 @@
 namespace Vorl
 {
 
-/// Hands what the cameras of its world see to a scene, once a frame. It is the last system of the world, and has an
+/// Hands what the cameras of its world see to a scene, once a frame. It has an
 /// OctreeSystem inside unless the world has one already.
 ///
 ///     world.AddSystem<GraphicsSynchronizeSystem>( scene );
@@ -21,6 +21,8 @@ public:
     ~GraphicsSynchronizeSystem() override;
 
     GraphicsScene& GetScene() const { return *m_scene; }
+
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Graphics; }
 
     void Init( World& world ) override;
     void Deinit() override;

@@ -13,7 +13,7 @@ class DefaultEcsGroup;
 class GraphicsScene;
 
 /// Has a box in the world for each entity that shows something: that of its BoundsComponent, else what its kinds tell,
-/// at its place. It goes behind the systems that move things, and before the GraphicsSynchronizeSystem.
+/// at its place.
 ///
 ///     const Math::Aabb box = world.FindSystem<OctreeSystem>()->GetTree().GetBox( ent );
 ///
@@ -27,6 +27,8 @@ public:
 
     /// For systems that write a renderable component, and so never run beside this one.
     const BoxTree& GetTree() const { return m_tree; }
+
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Visibility; }
 
     void Init( World& world ) override;
     void Deinit() override;

@@ -9,6 +9,8 @@ namespace Vorl
 class IsAudibleSystem final : public SelfAware<IsAudibleSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Hearing; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 };

@@ -19,6 +19,8 @@ class SoundSystem final
     , private WorldListener
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Sounds; }
+
     void Init( World& world ) override;
     void CollectDependencies( SystemScheduler& scheduler, Vector<System*> after ) override;
     void Deinit() override;

@@ -16,11 +16,11 @@ struct TriggerComponent;
 /// Finds out who is inside each trigger, by batches of overlaps on the workers. For those who have come and gone it
 /// sends EnteredTriggerEvent and LeftTriggerEvent, on the system bus and to the trigger's owner. Neither the
 /// trigger nor its owner counts as a visitor; visitors also leave by dying, and when the trigger is disabled.
-///
-/// It goes behind PhysicsSystem and the system that computes the world transforms.
 class TriggerSystem final : public SelfAware<TriggerSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Triggers; }
+
     void Init( World& world ) override;
     void Deinit() override;
     void Update( float deltaTime ) override;

@@ -5,7 +5,7 @@
 namespace Vorl
 {
 
-/// Delivers the events on the buses of its world. Every world has one, which comes before all other systems.
+/// Delivers the events on the buses of its world. Every world has one.
 ///
 /// It also saves the events that wait on the system bus and on the entity bus: those whose types are filed,
 /// have EntityEventBase as their direct base and lack TF_NO_LAYOUT_CHECK. To be sent again in another run they
@@ -13,6 +13,8 @@ namespace Vorl
 class EventDispatchSystem final : public SelfAware<EventDispatchSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Events; }
+
     void Update( float deltaTime ) override;
 
     /// Sends the saved events again. One that cannot be read ends it with a SerializeException; one of a type

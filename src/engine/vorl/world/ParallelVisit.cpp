@@ -1,6 +1,5 @@
 #include <vorl/world/ParallelVisit.h>
 
-#include <vorl/concurrent/ParallelFor.h>
 #include <vorl/entity/Ecs.h>
 #include <vorl/world/RunInParallel.h>
 
@@ -31,7 +30,7 @@ void VisitSlicesParallel( const Ecs& store, const ComponentMask& components, int
         return;
 
     grain = std::clamp( grain, 1, count );
-    const int taskCount = int( Detail::GetParallelTaskCount( ( count + grain - 1 ) / grain ) );
+    const int taskCount = GetParallelThreadCount( ( count + grain - 1 ) / grain );
     const Vector<GroupSlice> slices =
         CutIntoSlices( groups, std::max( count / ( taskCount * cSlicesPerTask ), grain ) );
     RunInParallel(

@@ -1,11 +1,13 @@
 #include <vorl/world/RunInParallel.h>
 
+#include <memory>
 #include <optional>
 #include <thread>
 
-#include <vorl/concurrent/ParallelFor.h>
+#include <vorl/concurrent/Executor.h>
 #include <vorl/entity/ComponentAccessChecker.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/platform/Thread.h>
 
 namespace Vorl
 {
@@ -33,7 +35,7 @@ public:
             if ( m_zone && done == 0 && m_zone != GetOpenProfilerZone() )
                 zone.emplace( m_zone->name, m_zone->flags, m_zone->location );
             ComponentAccessChecker::SetThreadRights( m_rights );
-            GetInlineExecutor().submit( [&] { m_function( index ); } ); // which reports what it throws
+            GetInlineExecutor().Submit( [&] { m_function( index ); } ); // which reports what it throws
         }
         zone.reset();
         ComponentAccessChecker::SetThreadRights( own );
@@ -64,16 +66,20 @@ private:
 
 void RunInParallel( std::size_t count, const std::function<void( std::size_t )>& function, int maxWorkers )
 {
-    const int threadCount =
-        std::min( int( Detail::GetParallelTaskCount( std::int64_t( count ) ) ), maxWorkers );
+    const int threadCount = std::min( GetParallelThreadCount( count ), maxWorkers );
     if ( threadCount <= 1 )
         return Loop( count, function ).Work();
 
     const auto loop = std::make_shared<Loop>( count, function );
     for ( int helper = 1; helper < threadCount; ++helper )
-        GetDefaultTaskExecutor().submit( [loop] { loop->Work(); } );
+        GetDefaultTaskExecutor().Submit( [loop] { loop->Work(); } );
     loop->Work();
     loop->Wait();
+}
+
+int GetParallelThreadCount( std::size_t parts )
+{
+    return int( std::min<std::size_t>( parts, GetHardwareThreadCount() ) );
 }
 
 } // namespace Vorl

@@ -13,4 +13,7 @@ namespace Vorl
 void RunInParallel( std::size_t count, const std::function<void( std::size_t )>& function,
     int maxWorkers = std::numeric_limits<int>::max() );
 
+/// Over how many threads it spreads work that can be cut into so many parts.
+int GetParallelThreadCount( std::size_t parts );
+
 } // namespace Vorl

@@ -6,6 +6,7 @@
 #include <vorl/event/EventNode.h>
 #include <vorl/reflection/SelfAwareType.h>
 #include <vorl/world/EntityCommandBuffer.h>
+#include <vorl/world/SystemPlace.h>
 
 namespace Vorl
 {
@@ -57,6 +58,9 @@ public:
     static void Describe( TypeBuilder<System>& ) {}
 
     // What a system overrides
+
+    /// When its turn comes in a frame, among the systems of its world.
+    virtual SystemPlace GetSystemPlace() const { return SystemPlace::BehindLast; }
 
     /// Called once when the system joins its world: the place for access, order and subscriptions.
     virtual void Init( World& /*world*/ ) {}

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <vorl/concurrent/Collect.h>
+#include <functional>
+#include <memory>
 
 namespace Vorl
 {
@@ -9,14 +10,34 @@ namespace Vorl
 class SystemExecutor
 {
 public:
-    /// The system counts as running until the future is ready: it keeps its components, and those after it
-    /// start then. No thread waits.
-    void WaitFor( boost::future<void> future ) { m_futures.push_back( std::move( future ) ); }
+    explicit SystemExecutor( std::function<void()> end )
+        : m_end( std::move( end ) )
+    {
+    }
 
-    collect::Futures TakeFutures() { return std::exchange( m_futures, {} ); }
+    ~SystemExecutor()
+    {
+        if ( !m_running )
+            m_end();
+    }
+
+    SystemExecutor( const SystemExecutor& ) = delete;
+    SystemExecutor& operator=( const SystemExecutor& ) = delete;
+
+    /// The system counts as running until the last copy of the answer goes: it keeps its components, and those after
+    /// it start then. No thread waits.
+    ///
+    ///     GetDefaultTaskExecutor().Submit( [this, running = executor.GoOn()] { Flush(); } );
+    std::shared_ptr<void> GoOn()
+    {
+        if ( !m_running )
+            m_running.reset( this, [end = m_end]( void* ) { end(); } );
+        return m_running;
+    }
 
 private:
-    collect::Futures m_futures;
+    const std::function<void()> m_end;
+    std::shared_ptr<void> m_running; ///< points to nothing that is used
 };
 
 } // namespace Vorl

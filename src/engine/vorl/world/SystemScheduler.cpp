@@ -119,7 +119,7 @@ public:
         {
             const int unfinished = m_unfinished;
             lock.unlock();
-            while ( m_tasks.try_executing_one() )
+            while ( m_tasks.RunOne() )
                 ;
             lock.lock();
             m_wake.wait( lock, [&] { return m_unfinished != unfinished; } );
@@ -129,28 +129,21 @@ public:
 private:
     void Start( int index )
     {
-        m_tasks.submit( [this, index] { Execute( index ); } );
+        m_tasks.Submit( [this, index] { Execute( index ); } );
     }
 
     void Execute( int index )
     {
         System& system = *m_nodes[index].system;
-        SystemExecutor executor;
+        SystemExecutor executor( [this, index] { Finish( index ); } );
         system.BeginComponentAccess();
-        GetInlineExecutor().submit( // which reports what the system throws
+        GetInlineExecutor().Submit( // which reports what the system throws
             [&]
             {
                 const ProfilerScope zone( system.GetName() );
                 system.Execute( m_deltaTime, executor );
             } );
         system.DropComponentAccess();
-
-        collect::Futures futures = executor.TakeFutures();
-        if ( futures.empty() )
-            Finish( index );
-        else
-            collect::Collect( std::move( futures ) )
-                .then( boost::launch::sync, [this, index]( boost::future<void> ) { Finish( index ); } );
     }
 
     void Finish( int index )

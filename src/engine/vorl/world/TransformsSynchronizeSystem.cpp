@@ -1,7 +1,7 @@
 #include <vorl/world/TransformsSynchronizeSystem.h>
 
-#include <vorl/concurrent/ParallelFor.h>
 #include <vorl/world/ParentComponent.h>
+#include <vorl/world/RunInParallel.h>
 #include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
@@ -13,13 +13,12 @@ namespace Vorl
 template<class Function>
 static void ForParts( int count, int partSize, const Function& function )
 {
-    const int partCount = ( count + partSize - 1 ) / partSize;
-    const auto callPart = [&]( int part )
-    { function( part * partSize, std::min( ( part + 1 ) * partSize, count ) ); };
-    if ( partCount > 1 )
-        parallel_for( 0, partCount, callPart, GetDefaultTaskExecutor() );
-    else if ( partCount == 1 )
-        callPart( 0 );
+    RunInParallel( ( count + partSize - 1 ) / partSize,
+        [&]( std::size_t part )
+        {
+            const int first = int( part ) * partSize;
+            function( first, std::min( first + partSize, count ) );
+        } );
 }
 
 void TransformsSynchronizeSystem::Init( World& world )

@@ -8,11 +8,12 @@ namespace Vorl
 struct ParentComponent;
 struct TransformComponent;
 
-/// Computes the world transforms of all entities, each once and after that of its parent. It is added behind
-/// the systems that move entities and before those that ask where they are.
+/// Computes the world transforms of all entities, each once and after that of its parent.
 class TransformsSynchronizeSystem final : public SelfAware<TransformsSynchronizeSystem, System>
 {
 public:
+    SystemPlace GetSystemPlace() const override { return SystemPlace::Transforms; }
+
     void Init( World& world ) override;
     void Update( float deltaTime ) override;
 

@@ -50,7 +50,8 @@ public:
 
     // Systems
 
-    /// The system joins the world under the name that others find it by: its own, if none is given.
+    /// The system joins the world at its SystemPlace, behind those that have the same, and under the name that others
+    /// find it by: its own, if none is given.
     System& AddSystem( UniquePtr<System> system, UtfStringView name = {} );
 
     template<class SystemType, class... Arguments>
@@ -138,7 +139,8 @@ public:
         return m_store.GetComponents<Components...>( ent );
     }
 
-    /// Calls the function with ( Entity, Components&... ) for every entity that has them.
+    /// Calls the function with ( Entity, Components&... ) for every entity that has them. What changes which
+    /// entities there are, and what they have, belongs in a command buffer.
     template<class... Components, class Function>
     void Visit( Function&& function )
     {
@@ -311,7 +313,8 @@ public:
     /// Takes the place of all entities and events. Components are announced when all entities are whole and
     /// have their world transforms; then the systems get what was saved under their names, and the saved
     /// events are sent. State and events for which this world has no place are reported and left out.
-    /// False when something could not be read. If that was the entities, there are none.
+    /// False when something could not be read. If that was the entities, there are none. In a command buffer it is
+    /// recorded last.
     bool Load( SerializationArchive& archive );
 
     // Others
@@ -339,6 +342,7 @@ private:
     {
         UtfString name;
         UniquePtr<System> system;
+        SystemPlace place;
     };
 
     System* FindSystemIf( bool ( *isWanted )( const System& system ) ) const;
@@ -372,7 +376,8 @@ private:
     ComponentSerializer m_componentSerializer;
     EntityHierarchyService m_hierarchy;
     Vector<WorldListener*> m_listeners;
-    Vector<SystemEntry> m_systems;
+    Vector<SystemEntry> m_systems; ///< by their places
+    const System* m_lastAdded = nullptr;
     SystemScheduler m_scheduler;
     std::atomic<bool> m_isScheduleReady = false;
     bool m_isUpdating = false;

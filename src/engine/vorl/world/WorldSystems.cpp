@@ -6,7 +6,17 @@ namespace Vorl
 System& World::AddSystem( UniquePtr<System> system, UtfStringView name )
 {
     System& added = *system;
-    m_systems.push_back( { name.empty() ? added.GetName() : name, std::move( system ) } );
+    const auto last = std::ranges::find(
+        m_systems, m_lastAdded, []( const SystemEntry& entry ) { return entry.system.get(); } );
+    SystemPlace place = added.GetSystemPlace();
+    auto next = std::ranges::upper_bound( m_systems, place, {}, &SystemEntry::place );
+    if ( place == SystemPlace::BehindLast && last != m_systems.end() )
+    {
+        place = last->place;
+        next = last + 1;
+    }
+    m_systems.insert( next, { name.empty() ? added.GetName() : name, std::move( system ), place } );
+    m_lastAdded = &added;
     InvalidateSchedule();
     added.SetWorld( *this );
     return added;
@@ -27,7 +37,7 @@ static System* FindSubSystem( const System& parent, const Predicate& isWanted )
 System* World::FindSystem( UtfStringView name ) const
 {
     const auto hasName = [&]( const System& system ) { return system.GetName() == name; };
-    for ( const auto& [entryName, system] : m_systems )
+    for ( const auto& [entryName, system, place] : m_systems )
         if ( System* const found = entryName == name ? system.get() : FindSubSystem( *system, hasName ) )
             return found;
     return nullptr;
@@ -35,7 +45,7 @@ System* World::FindSystem( UtfStringView name ) const
 
 System* World::FindSystemIf( bool ( *isWanted )( const System& system ) ) const
 {
-    for ( const auto& [name, system] : m_systems )
+    for ( const auto& [name, system, place] : m_systems )
         if ( System* const found = isWanted( *system ) ? system.get() : FindSubSystem( *system, isWanted ) )
             return found;
     return nullptr;
@@ -52,7 +62,7 @@ static void AppendWithPaths(
 Vector<std::pair<UtfString, System*>> World::GetSystemsByPath() const
 {
     Vector<std::pair<UtfString, System*>> all;
-    for ( const auto& [name, system] : m_systems )
+    for ( const auto& [name, system, place] : m_systems )
         AppendWithPaths( all, *system, name );
     return all;
 }

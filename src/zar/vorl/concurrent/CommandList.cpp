@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
 #include <vorl/memory/Allocator.h>
 
 namespace Vorl
@@ -101,7 +101,7 @@ void CommandListBase::PlayAll( void* target )
     // Commands may record further ones, which have a chain of their own.
     while ( Block* const newest = m_newest.exchange( nullptr, std::memory_order_acquire ) )
         for ( BlockChain chain( newest ); !chain.IsEmpty(); )
-            GetInlineExecutor().submit( [&] { chain.PlayRest( target ); } ); // which reports what they throw
+            GetInlineExecutor().Submit( [&] { chain.PlayRest( target ); } ); // which reports what they throw
 }
 
 } // namespace Vorl

@@ -1,17 +1,21 @@
 #pragma once
 
-namespace boost::executors
-{
-class executor;
-}
+#include <functional>
 
-/// The workers and their executors, for headers and for code that only starts them or passes one on. Tasks and
-/// their futures, which take seconds to compile, are in TaskScheduler.h.
+/// The workers and their executors. To spread work over them and wait for it, see RunInParallel.
 namespace Vorl
 {
 
-/// Where work is submitted to. `boost::async` and `then` of futures take one.
-using Executor = boost::executors::executor;
+/// Where tasks are submitted to, from any thread. What they throw is reported.
+class Executor
+{
+public:
+    using Task = std::function<void()>;
+
+    virtual ~Executor() = default;
+
+    virtual void Submit( Task task ) = 0;
+};
 
 /// Waiting tasks of a higher priority start first.
 enum TaskPriority
@@ -28,7 +32,7 @@ enum TaskPriority
 void InitTaskScheduler();
 
 /// Finishes every submitted task and ends the workers. Later tasks run at once on the thread that submits
-/// them, so that no future waits for ever.
+/// them, so that nobody waits for ever.
 void ShutdownTaskScheduler();
 
 /// The workers' executor for tasks of a priority from 0 to 3.
@@ -37,8 +41,7 @@ Executor& GetTaskExecutor( int priority );
 /// The one of PRIORITY_DEFAULT.
 Executor& GetDefaultTaskExecutor();
 
-/// Runs work at once on the thread that submits it; a continuation runs on the thread that completes the
-/// awaited future.
+/// Runs a task at once on the thread that submits it.
 Executor& GetInlineExecutor();
 
 /// Whether the calling thread is one of the workers, which must not wait for work that only they can do.

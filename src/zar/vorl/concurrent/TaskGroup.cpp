@@ -10,11 +10,11 @@ namespace Vorl
 struct TaskGroup::Tasks
 {
     std::mutex mutex;
-    Deque<work> waiting;
+    Deque<Executor::Task> waiting;
 
     bool RunOne()
     {
-        work task;
+        Executor::Task task;
         {
             const std::lock_guard lock( mutex );
             if ( waiting.empty() )
@@ -22,7 +22,7 @@ struct TaskGroup::Tasks
             task = std::move( waiting.front() );
             waiting.pop_front();
         }
-        task();
+        GetInlineExecutor().Submit( std::move( task ) ); // which reports what it throws
         return true;
     }
 };
@@ -33,16 +33,16 @@ TaskGroup::TaskGroup( Executor& executor )
 {
 }
 
-void TaskGroup::submit( work&& task )
+void TaskGroup::Submit( Executor::Task task )
 {
     {
         const std::lock_guard lock( m_tasks->mutex );
         m_tasks->waiting.push_back( std::move( task ) );
     }
-    m_executor.submit( work( [tasks = m_tasks] { tasks->RunOne(); } ) );
+    m_executor.Submit( [tasks = m_tasks] { tasks->RunOne(); } );
 }
 
-bool TaskGroup::try_executing_one()
+bool TaskGroup::RunOne()
 {
     return m_tasks->RunOne();
 }

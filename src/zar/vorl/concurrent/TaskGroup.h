@@ -1,6 +1,7 @@
 #pragma once
 
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
+#include <vorl/memory/SharedPtr.h>
 
 namespace Vorl
 {
@@ -8,19 +9,15 @@ namespace Vorl
 /// Passes tasks on to another executor, but lets their owner do those that nobody has begun yet. A worker
 /// that has to wait for tasks does them itself this way, instead of waiting for workers that may all be
 /// waiting as well; and it does no others, which might need a lock that it holds.
-class TaskGroup final : public Executor
+class TaskGroup
 {
 public:
     explicit TaskGroup( Executor& executor );
 
-    void submit( work&& task ) override;
-
-    void close() override {}
-
-    bool closed() override { return false; }
+    void Submit( Executor::Task task );
 
     /// Does one of the tasks; false when all have been begun.
-    bool try_executing_one() override;
+    bool RunOne();
 
 private:
     struct Tasks;

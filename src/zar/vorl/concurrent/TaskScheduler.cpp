@@ -27,7 +27,7 @@ ConfigVariable<int> g_threadCount( "task_scheduler_thread_count", 4, int( GetHar
 thread_local bool t_isTaskThread = false;
 
 /// A ring, so that tasks that come and go allocate nothing.
-using TaskQueue = boost::circular_buffer<Executor::work, StlAllocatorProxy<Executor::work>>;
+using TaskQueue = boost::circular_buffer<Executor::Task, StlAllocatorProxy<Executor::Task>>;
 constexpr std::size_t cFirstQueueCapacity = 64;
 
 /// Calls a function and reports what it throws.
@@ -92,23 +92,10 @@ private:
         {
         }
 
-        void submit( work&& closure ) override
+        void Submit( Task task ) override
         {
-            if ( !m_scheduler.Enqueue( m_priority, closure ) )
-                Run( closure );
-        }
-
-        void close() override {} // the scheduler closes all of them
-
-        bool closed() override { return !m_scheduler.IsOpen(); }
-
-        bool try_executing_one() override
-        {
-            work task;
-            if ( !m_scheduler.TryTake( task ) )
-                return false;
-            Run( task );
-            return true;
+            if ( !m_scheduler.Enqueue( m_priority, task ) )
+                Run( task );
         }
 
     private:
@@ -117,7 +104,7 @@ private:
     };
 
     /// False, and the task is still the caller's, when there is nobody who would run it.
-    bool Enqueue( int priority, Executor::work& task )
+    bool Enqueue( int priority, Executor::Task& task )
     {
         std::unique_lock lock( m_mutex );
         if ( !m_open )
@@ -133,13 +120,7 @@ private:
         return true;
     }
 
-    bool TryTake( Executor::work& task )
-    {
-        const std::lock_guard lock( m_mutex );
-        return Take( task );
-    }
-
-    bool Take( Executor::work& task )
+    bool Take( Executor::Task& task )
     {
         for ( int priority = PRIORITY_COUNT; priority-- > 0; )
             if ( TaskQueue& tasks = m_tasks[priority]; !tasks.empty() )
@@ -199,7 +180,7 @@ private:
         std::unique_lock lock( m_mutex );
         for ( ;; )
         {
-            Executor::work task;
+            Executor::Task task;
             while ( !Take( task ) )
             {
                 Watch( lock );
@@ -216,7 +197,7 @@ private:
             }
             WakeWorkers( lock );
             Run( task );
-            task = Executor::work(); // what it holds is not let go under the lock
+            task = nullptr; // what it holds is not let go under the lock
             lock.lock();
         }
     }
@@ -238,13 +219,7 @@ private:
 class InlineExecutor final : public Executor
 {
 public:
-    void submit( work&& closure ) override { Run( closure ); }
-
-    void close() override {}
-
-    bool closed() override { return false; }
-
-    bool try_executing_one() override { return false; }
+    void Submit( Task task ) override { Run( task ); }
 };
 } // namespace
 
@@ -282,9 +257,11 @@ bool IsTaskThread()
     return t_isTaskThread;
 }
 
-void WaitAndReport( boost::future<void>&& future )
+std::future<void> RunTaskAsync( int priority, Executor::Task function )
 {
-    Run( [&] { future.get(); } );
+    const auto task = std::make_shared<std::packaged_task<void()>>( std::move( function ) );
+    GetTaskExecutor( priority ).Submit( [task] { ( *task )(); } );
+    return task->get_future();
 }
 
 } // namespace Vorl

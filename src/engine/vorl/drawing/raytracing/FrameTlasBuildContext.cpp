@@ -5,6 +5,7 @@
 #include <vorl/drawing/raytracing/RaytracingSteps.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/scene/GraphicsScene.h>
+#include <vorl/world/RunInParallel.h>
 
 namespace Vorl
 {
@@ -31,6 +32,7 @@ FrameTlasBuildContext::~FrameTlasBuildContext()
 void FrameTlasBuildContext::FrameStart()
 {
     m_nodes.clear();
+    m_toBake.clear();
     m_bakePool.Begin();
     m_blasPool.Begin();
     m_resources.GetBakeAllocator().MapAll();
@@ -38,22 +40,18 @@ void FrameTlasBuildContext::FrameStart()
 
 void FrameTlasBuildContext::AddNodes( std::span<AccelerationNode> nodes )
 {
-    boost::future<void> bake;
-    if ( !nodes.empty() && nodes[0].entry.type == RT_MESH &&
-         std::ranges::any_of( nodes, &RaytracingResources::IsToBeBaked ) )
-        bake = m_bakeRunner.Submit(
-            [this, nodes] { m_resources.BakeMeshGeometry( *m_bakePool.AcquireRenderContext(), nodes ); } );
-
+    const bool isToBeBaked = !nodes.empty() && nodes[0].entry.type == RT_MESH &&
+                             std::ranges::any_of( nodes, &RaytracingResources::IsToBeBaked );
     const std::lock_guard lock( m_mutex );
-    if ( bake.valid() )
-        m_bakes.push_back( std::move( bake ) );
+    if ( isToBeBaked )
+        m_toBake.push_back( nodes );
     for ( const AccelerationNode& node : nodes )
         m_nodes.push_back( &node );
 }
 
 void FrameTlasBuildContext::FrameEnd()
 {
-    FinishBaking();
+    BakeGeometry();
     SortAccelerationNodesByPass();
     // Also after a failure: the builds that have been noted count as done.
     RunGuarded( [this] { m_tlas.FillBlasInstanceBuffer( m_nodes ); } );
@@ -61,9 +59,11 @@ void FrameTlasBuildContext::FrameEnd()
     m_tlas.BuildTlas( m_blasPool.GetLastRenderContext().GetRenderSystemContext() );
 }
 
-void FrameTlasBuildContext::FinishBaking()
+void FrameTlasBuildContext::BakeGeometry()
 {
-    collect::Collect( std::exchange( m_bakes, {} ) ).wait();
+    const auto bake = [this]( std::size_t i )
+    { m_resources.BakeMeshGeometry( *m_bakePool.AcquireRenderContext(), m_toBake[i] ); };
+    RunInParallel( m_toBake.size(), bake, m_bakePool.GetSize() );
     VertexBufferAllocator& baked = m_resources.GetBakeAllocator();
     baked.UnmapAll();
     Ogre::RenderContext& last = m_bakePool.GetLastRenderContext().GetRenderSystemContext();
@@ -85,21 +85,15 @@ void FrameTlasBuildContext::SortAccelerationNodesByPass()
 void FrameTlasBuildContext::BuildBlas()
 {
     const ProfilerScope zone( "BuildBlas" );
-    collect::Futures jobs;
-    for ( auto rest = m_tlas.GetBlasEntries(); !rest.empty(); )
+    const auto entries = m_tlas.GetBlasEntries();
+    const auto build = [&]( std::size_t job )
     {
-        const auto entries = rest.first( std::min( rest.size(), cBuildsPerJob ) );
-        rest = rest.subspan( entries.size() );
-        jobs.push_back( m_blasRunner.Submit(
-            [this, entries]
-            {
-                const ProfilerScope taskZone( "BuildBlasTask" );
-                m_blasPool.AcquireRenderContext()
-                    ->GetRenderSystemContext()
-                    .buildBottomLevelAccelerationStructures( entries );
-            } ) );
-    }
-    collect::Collect( std::move( jobs ) ).wait();
+        const ProfilerScope taskZone( "BuildBlasTask" );
+        const auto rest = entries.subspan( job * cBuildsPerJob );
+        m_blasPool.AcquireRenderContext()->GetRenderSystemContext().buildBottomLevelAccelerationStructures(
+            rest.first( std::min( rest.size(), cBuildsPerJob ) ) );
+    };
+    RunInParallel( ( entries.size() + cBuildsPerJob - 1 ) / cBuildsPerJob, build, m_blasPool.GetSize() );
 }
 
 void FrameTlasBuildContext::Execute()

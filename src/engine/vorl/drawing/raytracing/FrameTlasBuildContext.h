@@ -1,7 +1,7 @@
 #pragma once
 
-#include <vorl/concurrent/Collect.h>
-#include <vorl/drawing/BoundedTaskRunner.h>
+#include <mutex>
+
 #include <vorl/drawing/FixedThreadRenderContextPool.h>
 #include <vorl/drawing/RenderableFunctionality.h>
 #include <vorl/drawing/raytracing/RaytracingFrameTlas.h>
@@ -11,7 +11,7 @@ namespace Vorl
 {
 
 /// The functionality "raytracing". While it lives, the meshes and the generated geometry of a scene become nodes as
-/// they are prepared; workers bake what moves and record the builds of the structures, which run before the views.
+/// they are prepared; FrameEnd has workers bake what moves and record the builds of the structures, which run before the views.
 class FrameTlasBuildContext final : public RenderableFunctionality
 {
 public:
@@ -28,7 +28,7 @@ public:
     Ogre::AccelerationStructure* GetTopLevelStructure() const override { return m_tlas.GetStructure(); }
 
 private:
-    void FinishBaking();
+    void BakeGeometry();
     void SortAccelerationNodesByPass();
     void BuildBlas();
 
@@ -37,12 +37,10 @@ private:
     RaytracingFrameTlas m_tlas;
     FixedThreadRenderContextPool m_bakePool;
     FixedThreadRenderContextPool m_blasPool;
-    BoundedTaskRunner m_bakeRunner{ GetDefaultTaskExecutor(), m_bakePool.GetSize() };
-    BoundedTaskRunner m_blasRunner{ GetDefaultTaskExecutor(), m_blasPool.GetSize() };
 
     std::mutex m_mutex; ///< guards the next two during preparation
     std::vector<const AccelerationNode*> m_nodes;
-    collect::Futures m_bakes;
+    std::vector<std::span<AccelerationNode>> m_toBake;
 };
 
 } // namespace Vorl
