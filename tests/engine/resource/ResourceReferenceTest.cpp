@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <support/Eventually.h>
 #include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
+#include <support/WholeFiles.h>
 #include <vorl/reflection/TypeRegistrar.h>
 #include <vorl/reflection/TypeRegistry.h>
 #include <vorl/resource/ResourceHandle.h>
 #include <vorl/resource/ResourceHolder.h>
 #include <vorl/serialization/TextSerializer.h>
+#include <vorl/vfs/DiskArchive.h>
 #include <vorl/vfs/Vfs.h>
 
 using namespace Vorl;
@@ -30,7 +34,28 @@ struct MadeNotePlugin final : ResourcePluginOf<Note>
     }
 };
 
-const bool s_pluginFiled = FileResourcePlugin<MadeNotePlugin>();
+struct Page : SelfAware<Page, Resource>
+{
+    using SelfAware::SelfAware;
+
+    std::string text;
+};
+
+struct PagePlugin final : ResourcePluginOf<Page>
+{
+    PagePlugin()
+        : ResourcePluginOf( { "page" } )
+    {
+    }
+
+    bool Prepare( Page& page, MemoryStream& file ) override
+    {
+        page.text.assign( file.GetData(), std::size_t( file.GetSize() ) );
+        return page.text != "broken";
+    }
+};
+
+const bool s_pluginsFiled = FileResourcePlugin<MadeNotePlugin>() && FileResourcePlugin<PagePlugin>();
 const bool s_typesFiled = FileTypes<ResourceHandle<Note>, ResourceHolder<Note>>();
 
 /// A value as it is after it has been written and read.
@@ -89,7 +114,36 @@ TEST_F( ResourceReferenceTest, HandleLoadsWhenItIsAsked )
     handle = ResourceHandle<Note>( IdString( "unknown" ) );
     EXPECT_EQ( handle.Get(), nullptr );
     EXPECT_EQ( handle.Get(), nullptr );
-    EXPECT_EQ( reports.TakeAssertions(),
-        Texts( 2, "ERROR: trying to load: Note='unknown', but it does NOT exist!" ) );
+    EXPECT_EQ( ResourceHandle<Note>( IdString( "unknown" ) ).Get(), nullptr );
+    EXPECT_EQ(
+        reports.TakeAssertions(), Texts{ "ERROR: trying to load: Note='unknown', but it does NOT exist!" } );
     EXPECT_STREQ( GetTypeName<ResourceHandle<Note>>(), "ResourceHandle_Note" );
+}
+
+TEST_F( ResourceReferenceTest, HandleFollowsAFileThatComesLateIsMendedAndEdited )
+{
+    const TemporaryFolder folder;
+    vfs.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "" ) } } } );
+    const auto write = [&]( const char* text ) { WriteWholeFile( folder / "plan.page", text ); };
+
+    ResourceHandle<Page> handle( IdString( "plan.page" ) );
+    const auto comesToShow = [&]( const char* text )
+    { return Eventually( [&] { return handle.Get() && handle.Get()->text == text; } ); };
+    EXPECT_EQ( handle.Get(), nullptr );
+    write( "broken" );
+    Texts told;
+    EXPECT_TRUE( Eventually(
+        [&]
+        {
+            EXPECT_EQ( handle.Get(), nullptr );
+            for ( const auto& text : reports.TakeAssertions() )
+                told.push_back( text );
+            return told.size() == 2;
+        } ) );
+    EXPECT_EQ( told, ( Texts{ "ERROR: trying to load: Page='plan.page', but it does NOT exist!",
+                         "ERROR: can NOT load resource: 'plan.page' because its data is broken!" } ) );
+    write( "late" );
+    EXPECT_TRUE( comesToShow( "late" ) );
+    write( "edited" );
+    EXPECT_TRUE( comesToShow( "edited" ) );
 }

@@ -53,6 +53,9 @@ public:
         return state == ResourceState::Loaded || state == ResourceState::Replaced;
     }
 
+    /// Whether somebody has asked for it in vain, as its file came late or was broken.
+    bool HasBeenMissed() const { return m_hasBeenMissed; }
+
     /// Another resource that has to be loaded before this one counts as loaded, and that lives as long. To be
     /// called before this one is loaded, or while its plug-in prepares it.
     void AddDependency( TypeHash type, IdString name ) { m_dependencies.push_back( { type, name } ); }
@@ -72,6 +75,7 @@ public:
 private:
     friend class ResourceLoadQueue;
     friend class ResourceLoadWorker;
+    friend class ResourceManager;
     friend class ResourcePlugin;
 
     struct Dependency
@@ -93,6 +97,7 @@ private:
     IdString m_nameId;
     StringHash m_key; ///< by which its plug-in knows it
     std::atomic<ResourceState> m_state = ResourceState::Unloaded;
+    std::atomic<bool> m_hasBeenMissed = false;
     Vector<Dependency> m_dependencies;
     Vector<SharedPtr<Resource>> m_held; ///< the dependencies, once they are known to be there
 };

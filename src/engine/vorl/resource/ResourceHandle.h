@@ -23,16 +23,22 @@ public:
     {
     }
 
+    /// One that is loaded already.
+    explicit ResourceHandle( SharedPtr<ResourceType> resource )
+        : m_name( resource->GetNameId() )
+        , m_resource( std::move( resource ) )
+    {
+    }
+
     IdString GetName() const { return m_name; }
 
-    /// The resource, loaded if need be; null, after a report, when it cannot be had. One whose file has changed
-    /// gives way to the new one.
-    const SharedPtr<ResourceType>& Get()
-    {
-        if ( !m_resource || m_resource->GetState() != ResourceState::Loaded )
-            m_resource = ResourceManager::Instance()->Load<ResourceType>( m_name );
-        return m_resource;
-    }
+    /// The resource, loaded if need be. It is null while it cannot be had, which is reported once; then it comes late
+    /// or is mended. One whose file has changed gives way to the new one, if that is faultless. To ask in every frame
+    /// costs next to nothing.
+    const SharedPtr<ResourceType>& Get() { return Ask( true ); }
+
+    /// The same for those who tell themselves that there is none of the name.
+    const SharedPtr<ResourceType>& TryGet() { return Ask( false ); }
 
     bool operator==( const ResourceHandle& other ) const { return m_name == other.m_name; }
 
@@ -42,6 +48,19 @@ public:
     }
 
 private:
+    const SharedPtr<ResourceType>& Ask( bool isReported )
+    {
+        if ( const std::uint32_t count = ResourceManager::GetChangeCount(); m_changeCount != count )
+        {
+            m_changeCount = count;
+            if ( !m_resource || m_resource->GetState() != ResourceState::Loaded )
+                if ( SharedPtr<ResourceType> latest =
+                         ResourceManager::Instance()->LoadOnce<ResourceType>( m_name, isReported ) )
+                    m_resource = std::move( latest );
+        }
+        return m_resource;
+    }
+
     static bool Serialize( SerializationArchive& archive, ResourceHandle& handle, const char* name )
     {
         UtfString text = handle.m_name.GetString();
@@ -54,6 +73,7 @@ private:
     }
 
     IdString m_name;
+    std::uint32_t m_changeCount = 0; ///< the manager's when it was last asked
     SharedPtr<ResourceType> m_resource;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <vorl/config/ConfigVariable.h>
+#include <vorl/io/Path.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Message.h>
@@ -280,7 +281,8 @@ bool ResourceLoadWorker::Prepare( Job& job )
         try
         {
             {
-                const ReadingScope scope( job.hasFile ? job.path.View() : resource.GetName().View() );
+                const ReadingScope scope(
+                    job.hasFile ? ToSystemPath( job.path ).View() : resource.GetName().View() );
                 isPrepared = job.plugin->Prepare( *job.resource, file );
             }
             if ( !isPrepared )

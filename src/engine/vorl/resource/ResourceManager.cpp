@@ -129,11 +129,16 @@ void ResourceManager::LoadKnown( const Changes& changes )
 {
     const SharedPtr<ResourceLoadWorker> worker = GetWorker();
     for ( const auto& [plugin, names] : changes )
-        if ( worker && plugin->m_options.loadWhenKnown )
-            for ( const StringHash name : names )
+        for ( const StringHash name : names )
+            if ( const bool isAwaited = plugin->IsAwaited( name );
+                 worker && ( isAwaited || plugin->m_options.loadWhenKnown ) )
                 if ( const SharedPtr<Resource> resource = plugin->Find( name );
                      resource->GetState() == ResourceState::Unloaded )
+                {
+                    resource->m_hasBeenMissed = isAwaited;
                     plugin->QueueLoad( resource, *worker );
+                }
+    NoteChange();
 }
 
 void ResourceManager::Refresh( const Changes& changes )
@@ -181,6 +186,8 @@ SharedPtr<Resource> ResourceManager::LoadResource( StringHash name, TypeHash typ
 {
     ResourcePlugin* plugin = GetPlugin( type );
     SharedPtr<Resource> resource = plugin ? plugin->Find( name ) : nullptr;
+    if ( plugin && !resource )
+        plugin->Await( name );
     if ( !resource || resource->IsLoaded() )
         return resource;
     const SharedPtr<ResourceLoadWorker> worker = GetWorker();
@@ -192,6 +199,19 @@ SharedPtr<Resource> ResourceManager::LoadResource( StringHash name, TypeHash typ
             worker->Wait( resource );
     }
     return resource;
+}
+
+SharedPtr<Resource> ResourceManager::LoadOnce(
+    IdString name, TypeHash type, UtfStringView typeName, bool isReported )
+{
+    ResourcePlugin* plugin = name.IsEmpty() ? nullptr : GetPlugin( type );
+    SharedPtr<Resource> resource = plugin ? plugin->Find( name.GetStringHash() ) : nullptr;
+    if ( resource && !resource->IsLoaded() && resource->GetState() != ResourceState::Failed )
+        resource = LoadResource( name.GetStringHash(), type, true );
+    if ( plugin && !resource && plugin->Await( name.GetStringHash(), isReported ) )
+        Assert( Message(
+            "ERROR: trying to load: ", typeName, "='", name.GetString(), "', but it does NOT exist!" ) );
+    return resource && resource->IsLoaded() ? resource : nullptr;
 }
 
 SharedPtr<Resource> ResourceManager::LoadLatest( StringHash name, TypeHash type )

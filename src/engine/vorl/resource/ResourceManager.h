@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <shared_mutex>
 
 #include <vorl/base/UnorderedMap.h>
@@ -56,11 +57,26 @@ public:
     SharedPtr<Resource> FindResource( StringHash name, TypeHash type );
 
     /// The same, and has it loaded unless it is. With `wait` it returns when that is done or has failed: ask the
-    /// resource which.
+    /// resource which. One that there is no file of yet is loaded when a file brings it.
     SharedPtr<Resource> LoadResource( StringHash name, TypeHash type, bool wait );
 
     /// LoadResource for a plug-in that prepares: of one that is being made anew it waits for the new one.
     SharedPtr<Resource> LoadLatest( StringHash name, TypeHash type );
+
+    /// For who asks again and again, as a ResourceHandle does: what has failed is not read anew before its file
+    /// changes, and a name that there is none of is reported once. Null when it cannot be had.
+    template<class T>
+    SharedPtr<T> LoadOnce( IdString name, bool isReported = true )
+    {
+        return std::static_pointer_cast<T>(
+            LoadOnce( name, GetTypeHash<T>(), GetTypeName<T>(), isReported ) );
+    }
+
+    /// Grows whenever a resource comes, is loaded or replaced, or fails.
+    static std::uint32_t GetChangeCount() { return s_changeCount.load( std::memory_order_acquire ); }
+
+    /// For plug-ins and loaders.
+    static void NoteChange() { ++s_changeCount; }
 
     /// Has a resource made anew as if its file had changed.
     void Reload( StringHash name, TypeHash type );
@@ -103,6 +119,8 @@ private:
         return resource && resource->IsLoaded() ? std::static_pointer_cast<T>( resource ) : nullptr;
     }
 
+    SharedPtr<Resource> LoadOnce( IdString name, TypeHash type, UtfStringView typeName, bool isReported );
+
     SharedPtr<ResourceLoadWorker> GetWorker() const;
     Vector<ResourcePlugin*> GetPlugins() const;
 
@@ -120,6 +138,8 @@ private:
 
     /// Has those made anew that have been loaded before, then LoadKnown.
     void Refresh( const Changes& changes );
+
+    static inline std::atomic<std::uint32_t> s_changeCount = 1;
 
     mutable std::shared_mutex m_mutex; ///< guards the plug-ins and the worker
     UnorderedMap<TypeHash, UniquePtr<ResourcePlugin>> m_plugins;

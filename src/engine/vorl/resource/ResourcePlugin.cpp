@@ -1,13 +1,15 @@
 #include <vorl/resource/ResourcePlugin.h>
 
 #include <algorithm>
+#include <cctype>
 #include <mutex>
 
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
-#include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/ResourceLoadWorker.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/resource/ResourceManagerListener.h>
 #include <vorl/vfs/Vfs.h>
 
@@ -39,6 +41,20 @@ void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
             m_resources.emplace( resource->m_key, Entry{ resource, resource->GetName(), {}, true } ).second;
     }
     VORL_ASSERT( isNew );
+    ResourceManager::NoteChange();
+}
+
+bool ResourcePlugin::Await( StringHash name, bool isReported )
+{
+    const std::lock_guard lock( m_mapMutex );
+    bool& hasBeenReported = m_awaited[name];
+    return isReported && !std::exchange( hasBeenReported, true );
+}
+
+bool ResourcePlugin::IsAwaited( StringHash name )
+{
+    const std::lock_guard lock( m_mapMutex );
+    return m_awaited.erase( name ) != 0;
 }
 
 void ResourcePlugin::QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker )
@@ -63,7 +79,10 @@ Optional<Vector<UtfString>> ResourcePlugin::ListResources( UtfStringView path, M
 
 bool ResourcePlugin::IsOwnFile( UtfStringView path ) const
 {
-    return std::find( m_extensions.begin(), m_extensions.end(), GetExtension( path ) ) != m_extensions.end();
+    const auto isSame = []( char first, char second )
+    { return std::tolower( first ) == std::tolower( second ); };
+    return std::ranges::any_of( m_extensions, [&, extension = GetExtension( path )]( const UtfString& known )
+        { return std::ranges::equal( known, extension, isSame ); } );
 }
 
 Optional<Vector<UtfString>> ResourcePlugin::ReadNames( const UtfString& path, Vfs& vfs )
@@ -78,6 +97,7 @@ Optional<Vector<UtfString>> ResourcePlugin::ReadNames( const UtfString& path, Vf
     MemoryStream file;
     if ( vfs.RequestAndWait( path, &file ).error != VfsError::None )
         return fail( "it cannot be read!" );
+    const ReadingScope scope( ToSystemPath( path ).View() );
     try
     {
         if ( Optional<Vector<UtfString>> names = ListResources( path, file ) )
@@ -106,22 +126,39 @@ Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )
             created.push_back( { Create( name ), name } );
 
     // Under one lock with their paths: whoever finds a resource can load it.
-    const std::lock_guard lock( m_mapMutex );
+    std::unique_lock lock( m_mapMutex );
     for ( Entry& entry : created )
         m_resources.try_emplace( StringHash( entry.name ), std::move( entry ) );
+    Vector<std::pair<UtfString, UtfString>> clashes; // names of one hash
+    Vector<std::pair<UtfString, UtfString>> hidden;  // names, and the files that gave them before
     Vector<StringHash> changed = ForgetFile( path );
     Vector<StringHash>& given = m_files[StringHash( path )];
     for ( const UtfString& name : *names )
     {
         const StringHash key( name );
-        Vector<UtfString>& paths = m_resources[key].paths;
+        Entry& entry = m_resources[key];
+        if ( entry.name != name )
+        {
+            clashes.push_back( { name, entry.name } );
+            continue;
+        }
+        Vector<UtfString>& paths = entry.paths;
         if ( !paths.empty() && paths.back() == path )
             continue; // named twice
+        if ( !paths.empty() )
+            hidden.push_back( { name, paths.back() } );
         paths.push_back( path );
         given.push_back( key );
         if ( paths.size() == 1 || std::ranges::find( changed, key ) == changed.end() )
             changed.push_back( key );
     }
+    lock.unlock();
+    for ( const auto& [name, other] : clashes )
+        Assert( Message( "ERROR: `", name.View(), "` in '", path.View(),
+            "' is left out: it has the hash of `", other.View(), "`. Give one of them another name" ) );
+    for ( const auto& [name, other] : hidden )
+        LogWithLocation( Message(
+            "Two files give `", name.View(), "`: '", path.View(), "' counts, not '", other.View(), "'" ) );
     return changed;
 }
 

@@ -60,6 +60,10 @@ public:
     /// Makes a resource known that needs no file; should a file of its name come, that counts. The name must be new.
     void Add( const SharedPtr<Resource>& resource );
 
+    /// Has a name loaded that there is no resource of yet, when a file brings it. With `isReported` true the first
+    /// time, so that its absence is told once.
+    bool Await( StringHash name, bool isReported = false );
+
     /// Has a resource loaded that is not.
     void QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker );
 
@@ -118,6 +122,9 @@ private:
 
     bool NeedsNoFile( StringHash name ) const;
 
+    /// Whether somebody has asked for it in vain. It forgets that.
+    bool IsAwaited( StringHash name );
+
     bool IsOwnFile( UtfStringView path ) const;
 
     /// A file is there, or has changed. Answers the resources that have other data now.
@@ -148,9 +155,11 @@ private:
     const Vector<UtfString> m_extensions;
     const ResourceOptions m_options;
 
-    mutable std::shared_mutex m_mapMutex; ///< guards the two tables
+    mutable std::shared_mutex m_mapMutex; ///< guards the tables
     UnorderedMap<StringHash, Entry> m_resources;
     UnorderedMap<StringHash, Vector<StringHash>> m_files; ///< by path, the names that each gives
+    UnorderedMap<StringHash, bool>
+        m_awaited; ///< the names that there is nothing of yet; true for the reported ones
 
     std::shared_mutex m_listenerMutex; ///< shared while listeners are called
     Vector<ResourceManagerListener*> m_resourceListenerVec;
