@@ -29,7 +29,7 @@ void FanGenerator::Generate( CustomRenderable& renderable, const CustomRenderabl
         CustomRenderableChild& child = renderable.AddChild( layout, 3, 3 );
         if ( to.size < 0 )
             throw std::runtime_error( "the fan is broken" );
-        child.SetMaterial( LoadMaterialOrError( "plain" ) );
+        child.SetMaterial( ResourceManager::Instance()->Load<Material>( "plain" ) );
         std::ranges::fill(
             child.GetVertices<Vector3>(), Vector3( std::lerp( from.size, to.size, blend ) + blade ) );
         std::ranges::copy( std::array{ 2u, 1u, 0u }, child.GetIndices().begin() );

@@ -1,5 +1,8 @@
 #include <engine/drawing/DrawingTest.h>
 
+#include <thread>
+
+#include <support/Eventually.h>
 #include <vorl/drawing/GraphicsSettings.h>
 #include <vorl/drawing/ParticleTechniqueGenerator.h>
 #include <vorl/material/Material.h>
@@ -75,6 +78,22 @@ TEST_P( Views, WhatHasParametersOfItsOwnSharesNoDraw )
         EXPECT_THAT( Floats( own.begin(), own.begin() + 8 ), ElementsAre( 9, 2, 3, 4, 1, 0, 0, 11 ) );
         EXPECT_EQ( work[1].Get( "Constants" ).As<float>().at( 49 ), 4 ); // the registers of an instance
     }
+}
+
+TEST_P( Views, AMaterialThatDoesNotGoWithItsMeshIsNamedOnceAndTheRestIsDrawn )
+{
+    Write( "bent.hlsl", "float4 main( float4 bend : TANGENT ) : SV_Position { return bend; }" );
+    Write( "bent.material", "vertex_program Bend hlsl\n{\nsource bent.hlsl\ntarget vs_5_0\n}\n"
+                            "material bent\n{\ntechnique\n{\npass\n{\nvertex_program_ref Bend\n{\n}\n"
+                            "fragment_program_ref Paint\n{\n}\n}\n}\n}\n" );
+    Start( GetParam() );
+    for ( const float x : { 10.0f, 11.0f } )
+        Spawn( MakeCube( "bent" ), { x, 0, 0 } );
+    Spawn( MakeCube( "plain" ), { 12, 0, 0 } );
+    for ( int frame = 0; frame < 3; ++frame )
+        EXPECT_THAT( GetWorldXs( DrawFrame() ), ElementsAre( 12 ) );
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( HasSubstr( "TANGENT" ), HasSubstr( "A pass of the material bent is left out" ) ) );
 }
 
 TEST_P( Views, AWindowIsShownFrameAfterFrame )
@@ -154,6 +173,37 @@ TEST_F( DrawingTest, EachThingHasItsOwnLastFrameAlsoWithSeparateConstants )
     }
 }
 
+namespace
+{
+
+struct RingData final : SelfAware<RingData, CustomRenderableData>
+{
+    static void Describe( TypeBuilder<RingData>& type ) { type.Base<CustomRenderableData>(); }
+};
+
+/// Can read no data but its own.
+struct RingGenerator final : SelfAware<RingGenerator, CustomRenderableGeometryGenerator>
+{
+    static inline std::atomic<int> s_runs;
+
+    void Generate( CustomRenderable&, const CustomRenderableData* older, const CustomRenderableData* newer,
+        float ) override
+    {
+        ++s_runs;
+        EXPECT_TRUE( dynamic_cast<const RingData*>( older ) );
+        EXPECT_TRUE( dynamic_cast<const RingData*>( newer ) );
+    }
+
+    static void Describe( TypeBuilder<RingGenerator>& type )
+    {
+        type.Base<CustomRenderableGeometryGenerator>();
+    }
+};
+
+const bool s_filed = FileTypes<RingData, RingGenerator>();
+
+} // namespace
+
 TEST_F( DrawingTest, BetweenTwoStatesMatricesAndGeneratedGeometryAreBlended )
 {
     Start();
@@ -174,12 +224,18 @@ TEST_F( DrawingTest, BetweenTwoStatesMatricesAndGeneratedGeometryAreBlended )
     const Works work = recorder->Take();
     ASSERT_THAT( GetWorldXs( work ), UnorderedElementsAre( 15, 0 ) );
     EXPECT_THAT( GetXs( work[GetWorldX( work[0] ) != 0] ), ElementsAre( 2, 2, 2 ) );
+
+    auto& component = *world->GetComponent<CustomRenderableComponent>( fan );
+    component.SetBuilder( MakeUnique<RingGenerator>() );
+    component.SetData( MakeUnique<RingData>() );
+    std::jthread next( [&] { world->Update( 1 ); } ); // which waits for the frame
+    EXPECT_TRUE( Eventually( [&] { return driver->DrawFrame( 0.01f ) && RingGenerator::s_runs > 0; } ) );
 }
 
 TEST_F( DrawingTest, OnlyMaterialsOfParticlesHaveATechniqueForThem )
 {
     Start();
-    const SharedPtr<Material> material = LoadMaterialOrError( "layered" );
+    const SharedPtr<Material> material = ResourceManager::Instance()->Load<Material>( "layered" );
     EXPECT_THAT( ParticleTechniqueGenerator::GetTechnique( material.get(), 0 ), IsEmpty() );
     material->GetRecord().isParticleGenerator = true;
     EXPECT_EQ( ParticleTechniqueGenerator::GetTechnique( material.get(), 0 ).size(), 2u );

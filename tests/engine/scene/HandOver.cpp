@@ -38,7 +38,11 @@ TEST_F( HandOver, ASuspendedSceneKeepsItsPictureAndHoldsNobodyUp )
     world.RemoveEntity( first );
     const Entity second = AddBox();
     for ( int i = 0; i < 5; ++i )
+    {
+        world.RemoveEntity( AddBox() );
         world.Update( cStep );
+    }
+    EXPECT_EQ( scene->GetFunctionTable( RT_MESH )->GetRenderableCount(), 1u );
     driver.DrawFrame( cStep );
     EXPECT_EQ( GetSeen( frame->cameras[0] ), std::vector{ first } );
     scene->SetSuspended( false );

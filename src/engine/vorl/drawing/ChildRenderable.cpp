@@ -1,7 +1,6 @@
 #include <vorl/drawing/ChildRenderable.h>
 
 #include <vorl/material/Material.h>
-#include <vorl/resource/ResourceManager.h>
 
 namespace Vorl
 {
@@ -44,18 +43,18 @@ void ChildRenderable::TakeTransformsOfParent()
     m_auxTransforms = m_parent->m_auxTransforms;
 }
 
-SharedPtr<Material> LoadMaterialOrError( IdString name )
+void ChildRenderable::ShowMaterial( ResourceHandle<Material> source )
 {
-    const SharedPtr<Material> material = ResourceManager::Instance()->Load<Material>( name );
-    return material ? material : ResourceManager::Instance()->Load<Material>( Material::cErrorName );
+    m_source = std::move( source );
+    m_material = m_source.Get();
+    if ( !m_material )
+        m_material = ResourceManager::Instance()->Load<Material>( Material::cErrorName );
 }
 
-SharedPtr<Material> ReloadMaterialOrError( StringHash name )
+void ChildRenderable::FollowMaterial()
 {
-    const SharedPtr<Resource> found =
-        ResourceManager::Instance()->LoadResource( name, GetTypeHash<Material>(), true );
-    return found && found->IsLoaded() ? std::static_pointer_cast<Material>( found )
-                                      : ResourceManager::Instance()->Load<Material>( Material::cErrorName );
+    if ( const SharedPtr<Material>& latest = m_source.Get(); latest && latest != m_material )
+        m_material = latest;
 }
 
 } // namespace Vorl

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/drawing/FlatRenderableViewer.h>
+#include <vorl/resource/ResourceHandle.h>
 #include <vorl/scene/RenderableFrameNodeMemory.h>
 #include <vorl/scene/SimpleRenderable.h>
 
@@ -23,8 +24,20 @@ public:
     /// Puts it where its parent is in this frame.
     void TakeTransformsOfParent();
 
+    /// Shows a material, or the error material in its place while there is none.
+    void ShowMaterial( ResourceHandle<Material> source );
+
+    /// Takes the latest one, if that has changed: once a frame.
+    void FollowMaterial();
+
+    IdString GetMaterialName() const { return m_source.GetName(); }
+
+    /// The middle of its geometry, in the parent's space: by this it is ordered.
+    Math::Vector3 m_centre;
+
 private:
     const SynchronizableRenderable* m_parent;
+    ResourceHandle<Material> m_source;
 };
 
 /// The viewer of a kind whose renderables have `GetChildren()`.
@@ -38,15 +51,13 @@ struct ChildrenViewer final : OldRenderableViewer
             const auto& rows = record.renderable->m_worldTransforms->rows;
             for ( const ChildRenderable& child :
                 static_cast<const Parent*>( record.renderable )->GetChildren() )
-                queue.Add( child, child.ChooseGroup(), *record.node, { rows[0].w, rows[1].w, rows[2].w } );
+            {
+                const Math::Vector4 centre( child.m_centre.x, child.m_centre.y, child.m_centre.z, 1 );
+                const auto along = [&]( int row ) { return ( rows[row] * centre ).Sum(); };
+                queue.Add( child, child.ChooseGroup(), *record.node, { along( 0 ), along( 1 ), along( 2 ) } );
+            }
         }
     }
 };
-
-/// The material of a name. One that is missing is reported, and the error material stands in for it.
-SharedPtr<Material> LoadMaterialOrError( IdString name );
-
-/// The same without a report, for a name that has been asked for before.
-SharedPtr<Material> ReloadMaterialOrError( StringHash name );
 
 } // namespace Vorl

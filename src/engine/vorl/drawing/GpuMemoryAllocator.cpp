@@ -11,7 +11,7 @@ namespace Vorl
 namespace
 {
 
-/// A buffer for one piece goes when it has not been needed in so many rounds.
+/// A buffer goes when it has not been needed in so many rounds.
 constexpr int cMostIdleRounds = 16;
 
 template<class Buffer>
@@ -142,13 +142,15 @@ void GpuMemoryAllocator<Buffer>::MapAll()
     UnmapAll();
     const auto isIdle = []( const UniquePtr<Block>& block )
     { return ( block->idleRounds = block->used ? 0 : block->idleRounds + 1 ) > cMostIdleRounds; };
-    if ( m_defaultBlockSize == cBlockForEach )
-    {
-        m_shelves.clear();
-        m_blocks.erase( std::remove_if( m_blocks.begin(), m_blocks.end(), isIdle ), m_blocks.end() );
-    }
+    m_shelves.clear();
+    m_newest = nullptr;
+    m_blocks.erase( std::remove_if( m_blocks.begin(), m_blocks.end(), isIdle ), m_blocks.end() );
     for ( const UniquePtr<Block>& block : m_blocks )
+    {
         Map( *block );
+        block->next = m_newest;
+        m_newest = block.get();
+    }
     if ( m_defaultBlockSize == cBlockForEach )
         FillShelves();
     m_isMapped = true;

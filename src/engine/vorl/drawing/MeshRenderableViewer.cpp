@@ -20,14 +20,15 @@ const Entry& Of( const void* flat )
     return *static_cast<const Entry*>( flat );
 }
 
-/// None where no bones move it.
+/// None where bones never move it.
 std::span<const std::uint16_t> GetBones( const Entry& entry )
 {
     const Vector<std::uint16_t>& bones = entry.subMesh->blendIndexToBoneIndex;
-    return { bones.data(), entry.record->skeleton ? bones.size() : 0 };
+    return { bones.data(), bones.size() };
 }
 
-/// What hangs on no bone, or on one that the skeleton lacks, is where the entity is.
+/// What hangs on no bone, or on one that the skeleton lacks, is where the entity is; so is all without a skeleton,
+/// whose program still asks for each bone.
 std::size_t WriteMatrices( const Entry& entry, void* destination, std::size_t sizeOfOne )
 {
     const FlatMeshRenderable& record = *entry.record;
@@ -40,7 +41,8 @@ std::size_t WriteMatrices( const Entry& entry, void* destination, std::size_t si
     if ( GetBones( entry ).empty() )
         write( record.skeleton ? GetEntityMatrix( record ) : record.GetMatrices()[0] );
     for ( const std::uint16_t bone : GetBones( entry ) )
-        write( bone < record.transformCount ? record.GetMatrices()[bone] : GetEntityMatrix( record ) );
+        write( record.skeleton && bone < record.transformCount ? record.GetMatrices()[bone]
+                                                               : GetEntityMatrix( record ) );
     return next - static_cast<std::byte*>( destination );
 }
 
@@ -55,8 +57,8 @@ struct MeshRenderableViewer final : FlatRenderableViewer
             for ( const Entry& entry : record.GetEntries() )
                 if ( queue.Accepts( entry.renderQueueGroup ) &&
                      entry.subMesh->GetVertexData().vertexCount != 0 )
-                    queue.Add( MakeMeshEntry( entry, *visible.node ), entry.material->GetPasses(),
-                        record.transform.position );
+                    queue.Add(
+                        MakeMeshEntry( entry, *visible.node ), entry.material->GetPasses(), record.centre );
         }
     }
 
@@ -71,7 +73,7 @@ struct MeshRenderableViewer final : FlatRenderableViewer
     std::span<const Math::Matrix4> GetWorldTransforms(
         const void* flat, ConcurrentPageAllocator& memory ) const override
     {
-        if ( !Of( flat ).record->skeleton )
+        if ( !Of( flat ).record->skeleton && GetBones( Of( flat ) ).size() <= 1 )
             return Of( flat ).record->GetMatrices();
         const auto gathered = memory.AllocateArray<Math::Matrix4>( GetNumWorldTransforms( flat ) );
         WriteWorldTransforms4x4( flat, gathered.data() );
@@ -132,6 +134,7 @@ PassSubmitEntry MakeMeshEntry( const Entry& entry, const FrameNode& node )
 {
     constexpr MeshRenderableViewer cViewer{};
     const Ogre::IndexData& indices = entry.subMesh->GetIndexData();
+    const Math::Vector3& scale = entry.record->transform.scale;
     return { .vertexData = &entry.subMesh->GetVertexData(),
         .indexData = indices.indexCount != 0 ? &indices : nullptr,
         .flatRenderable = &entry,
@@ -142,7 +145,9 @@ PassSubmitEntry MakeMeshEntry( const Entry& entry, const FrameNode& node )
         .submitKey = entry.renderQueueGroup,
         .flags = std::uint8_t(
             ( cViewer.HasMultipleTransforms( &entry ) ? PassSubmitEntry::MultipleTransforms : 0 ) |
-            ( entry.record->canShareDraw ? PassSubmitEntry::SharesDraws : 0 ) ) };
+            ( entry.record->canShareDraw ? PassSubmitEntry::SharesDraws : 0 ) |
+            ( scale.x * scale.y * scale.z < 0 ? PassSubmitEntry::Mirrored : 0 ) |
+            ( node.isTeleported ? PassSubmitEntry::Teleported : 0 ) ) };
 }
 
 Math::Matrix4 GetEntityMatrix( const FlatMeshRenderable& record )

@@ -72,15 +72,25 @@ Ogre::SamplerDesc DescribeSampler( const Ogre::Sampler& sampler )
         .addressW = sampler.getAddressingMode().w };
 }
 
-Ogre::PipelineStateDesc DescribeStates( const PassRecord& record )
+/// A mirrored thing shows its triangles from the other side.
+Ogre::CullingMode GetCulling( const Ogre::Pass& pass, bool isMirrored )
+{
+    const Ogre::CullingMode mode = pass.getCullingMode();
+    if ( !isMirrored || mode == Ogre::CULL_NONE )
+        return mode;
+    return mode == Ogre::CULL_CLOCKWISE ? Ogre::CULL_ANTICLOCKWISE : Ogre::CULL_CLOCKWISE;
+}
+
+/// A material's depth bias brings things nearer; that of a pipeline takes them away.
+Ogre::PipelineStateDesc DescribeStates( const PassRecord& record, bool isMirrored )
 {
     const Ogre::Pass& pass = record.GetPass();
     std::vector<Ogre::SamplerDesc> samplers;
     for ( const Ogre::TextureUnitState* unit : pass.getTextureUnitStates() )
         samplers.push_back( DescribeSampler( *unit->getSampler() ) );
     return Ogre::PipelineStateDesc( DescribeBlending( pass.getBlendState() ),
-        { pass.getPolygonMode(), pass.getCullingMode(), pass.getDepthBiasConstant(),
-            pass.getDepthBiasSlopeScale() },
+        { pass.getPolygonMode(), GetCulling( pass, isMirrored ), -pass.getDepthBiasConstant(),
+            -pass.getDepthBiasSlopeScale() },
         DescribeDepth( pass, record.stencil ), std::move( samplers ) );
 }
 
@@ -106,35 +116,64 @@ void SetPrograms(
     state.readsHistory = ReadsHistory( vertex ) || ReadsHistory( geometry ) || ReadsHistory( fragment );
 }
 
-struct PassStates final : PassRecord::DrawData
+struct StatesOfSide
 {
-    explicit PassStates( const PassRecord& pass )
+    StatesOfSide( const PassRecord& pass, bool isMirrored )
     {
         static constinit std::atomic<std::uint32_t> s_count = 0;
         forCameras = forShadows = { .number = s_count++,
             .isTransparent = pass.GetPass().isTransparent(),
-            .desc = DescribeStates( pass ) };
+            .desc = DescribeStates( pass, isMirrored ) };
         using enum PassSlot;
         SetPrograms( forCameras, pass.GetSlot( Vertex ), pass.GetSlot( Geometry ), pass.GetSlot( Fragment ) );
         SetPrograms( forShadows, pass.GetSlot( ShadowCasterVertex ), ProgramSlot(),
             pass.GetSlot( ShadowCasterFragment ) );
-        isToBeReported = !forCameras.vertex && !forShadows.vertex;
     }
 
     PassState forCameras;
     PassState forShadows;
-    std::atomic<bool> isToBeReported;
 };
+
+struct PassStates final : PassRecord::DrawData
+{
+    explicit PassStates( const PassRecord& pass )
+        : usual( pass, false )
+        , mirrored( pass, true )
+        , isToBeReported( !usual.forCameras.vertex && !usual.forShadows.vertex )
+    {
+    }
+
+    const StatesOfSide usual;
+    const StatesOfSide mirrored;
+    std::atomic<bool> isToBeReported;
+    std::atomic<bool> hasReportedRefusal = false;
+};
+
+PassStates& GetStates( const PassRecord& pass )
+{
+    return pass.GetDrawData<PassStates>( [&] { return MakeUnique<PassStates>( pass ); } );
+}
+
+void ReportPass( const PassRecord& pass, const char* fault )
+{
+    Assert( Message( "A pass of the material ", pass.GetPass().getParent()->getParent()->getName(), fault ) );
+}
 
 } // namespace
 
-const PassState& PassState::Of( const PassRecord& pass, bool isShadowView )
+const PassState& PassState::Of( const PassRecord& pass, bool isShadowView, bool isMirrored )
 {
-    PassStates& states = pass.GetDrawData<PassStates>( [&] { return MakeUnique<PassStates>( pass ); } );
+    PassStates& states = GetStates( pass );
     if ( states.isToBeReported.load( std::memory_order_relaxed ) && states.isToBeReported.exchange( false ) )
-        Assert( Message( "A pass of the material ", pass.GetPass().getParent()->getParent()->getName(),
-            " is not drawn: it has no programs that can run" ) );
-    return isShadowView ? states.forShadows : states.forCameras;
+        ReportPass( pass, " is not drawn: it has no programs that can run" );
+    const StatesOfSide& side = isMirrored ? states.mirrored : states.usual;
+    return isShadowView ? side.forShadows : side.forCameras;
+}
+
+void PassState::ReportRefusal( const PassRecord& pass )
+{
+    if ( !GetStates( pass ).hasReportedRefusal.exchange( true ) )
+        ReportPass( pass, " is left out of some draws: its programs do not go with them" );
 }
 
 } // namespace Vorl

@@ -10,13 +10,16 @@ struct ProgramSlot;
 
 /// How a pass is drawn, for cameras or for shadows. It is made at the first question and kept with the pass.
 ///
-///     const PassState& state = PassState::Of( *entry.pass, isShadowView );
+///     const PassState& state = PassState::Of( *entry.pass, isShadowView, entry.flags & PassSubmitEntry::Mirrored );
 ///     if ( state.vertex )
-///         context.SetPipelineState( backend.createPipelineState( state.desc, declaration, target, type ) );
+///         pipeline = backend.createPipelineState( state.desc, declaration, target, type );
 struct PassState
 {
     /// Any thread may ask. A pass that is drawn in neither is reported once.
-    static const PassState& Of( const PassRecord& pass, bool isShadowView );
+    static const PassState& Of( const PassRecord& pass, bool isShadowView, bool isMirrored );
+
+    /// Names the material of a pass that some draws have to leave out, once.
+    static void ReportRefusal( const PassRecord& pass );
 
     /// Null when it is not drawn: so it is in shadows without a shadow-caster program.
     const ProgramSlot* vertex = nullptr;

@@ -21,7 +21,9 @@ struct PassSubmitEntry
     enum Flags : std::uint8_t
     {
         MultipleTransforms = 1,
-        SharesDraws = 2 ///< it has no parameters of its own
+        SharesDraws = 2, ///< it has no parameters of its own
+        Mirrored = 4,    ///< its triangles are turned round
+        Teleported = 8   ///< it was elsewhere in the last frame
     };
 
     const PassRecord* pass = nullptr;

@@ -49,10 +49,22 @@ Key MakeTransparentKey( const PassSubmitEntry& entry, float z, std::size_t index
     return Key{ entry.submitKey }.Then( true, 1 ).Then( rising, 32 ).Then( index, 23 );
 }
 
+/// The flags of the node that an entry is for.
+std::uint8_t GetFlags( const Renderable& part, const FrameNode& node )
+{
+    const Math::Matrix4& place = part.GetWorldTransforms()[0];
+    const auto axis = [&]( int row )
+    { return Math::Vector3( place.rows[row].x, place.rows[row].y, place.rows[row].z ); };
+    const bool isMirrored = Dot( axis( 0 ), Cross( axis( 1 ), axis( 2 ) ) ) < 0;
+    return ( isMirrored ? PassSubmitEntry::Mirrored : 0 ) |
+           ( node.isTeleported ? PassSubmitEntry::Teleported : 0 );
+}
+
 bool CanFollow( const PassSubmitEntry& a, const PassSubmitEntry& b, const PassState& state )
 {
-    return a.pass == b.pass && a.vertexData == b.vertexData && a.indexData == b.indexData &&
-           a.type == b.type && a.operationType == b.operationType &&
+    return a.pass == b.pass && !( ( a.flags ^ b.flags ) & PassSubmitEntry::Mirrored ) &&
+           a.vertexData == b.vertexData && a.indexData == b.indexData && a.type == b.type &&
+           a.operationType == b.operationType &&
            ( !state.isInstanced ||
                ( a.transformCount == b.transformCount && a.flags & b.flags & PassSubmitEntry::SharesDraws ) );
 }
@@ -96,14 +108,21 @@ void ViewQueue::Add(
         return;
     const std::size_t first = m_entries.size(), room = part.GetNumPasses();
     m_entries.resize( first + room );
+    const std::uint8_t flags = GetFlags( part, node );
     m_entries.resize( first + std::min( room, part.FillPassNodes( m_entries.data() + first, room ) ) );
     for ( PassSubmitEntry& entry : std::span( m_entries.data(), m_entries.size() ).subspan( first ) )
     {
         entry.type = node.type;
         entry.userFlags = node.userFlags;
         entry.submitKey = group;
+        entry.flags |= flags;
     }
     Enter( first, position );
+}
+
+const PassState& ViewQueue::GetState( const PassSubmitEntry& entry ) const
+{
+    return PassState::Of( *entry.pass, m_isShadowView, entry.flags & PassSubmitEntry::Mirrored );
 }
 
 void ViewQueue::Enter( std::size_t first, const Math::Vector3& position )
@@ -112,7 +131,7 @@ void ViewQueue::Enter( std::size_t first, const Math::Vector3& position )
     for ( std::size_t index = first; index < m_entries.size(); ++index )
     {
         const PassSubmitEntry& entry = m_entries.data()[index];
-        const PassState& state = PassState::Of( *entry.pass, m_isShadowView );
+        const PassState& state = GetState( entry );
         if ( !state.vertex )
             continue;
         isTransparent |= state.isTransparent;
@@ -135,7 +154,7 @@ void ViewQueue::MakeBatches()
     const PassSubmitEntry* const end = entry;
     for ( const PassSubmitEntry* first = m_ordered.data(); first != end; )
     {
-        const PassState& state = PassState::Of( *first->pass, m_isShadowView );
+        const PassState& state = GetState( *first );
         const PassSubmitEntry* const next = std::find_if( first + 1, end,
             [&]( const PassSubmitEntry& other ) { return !CanFollow( *first, other, state ); } );
         m_batches.push_back( { &state, { first, next } } );

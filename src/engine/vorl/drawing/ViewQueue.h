@@ -59,6 +59,8 @@ private:
         std::uint64_t index;
     };
 
+    const PassState& GetState( const PassSubmitEntry& entry ) const;
+
     /// Gives keys to the entries from that one on, which are the passes of one thing.
     void Enter( std::size_t first, const Math::Vector3& position );
     void MakeBatches();

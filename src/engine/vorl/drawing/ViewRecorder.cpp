@@ -48,7 +48,10 @@ void ViewRecorder::SetSources()
     source.frame = m_plan->values;
     source.frame.shadowChannel = std::max( m_view->surface, 0 );
     source.lights = m_view->lights;
-    source.SetCamera( m_view->values );
+    CameraValues camera = m_view->values;
+    if ( m_view->camera->isChanged )
+        camera.name = {}; // by which the history has none: what it saw before the cut counts for nothing
+    source.SetCamera( camera );
     for ( std::size_t i = 0; i < source.projectors.size(); ++i )
         source.projectors[i] = i < m_shadows.size() && m_shadows[i].isPlaced ? &m_shadows[i].values : nullptr;
 }
@@ -74,8 +77,12 @@ void ViewRecorder::Draw( const ViewQueue::Batch& batch )
     if ( const Bound wanted{ batch.state, first.vertexData->vertexDeclaration, first.operationType };
          wanted != m_bound )
     {
-        m_context.SetPipelineState( m_context.GetBackend().createPipelineState( batch.state->desc,
-            wanted.declaration, m_view->setup->target, first.GetOperation().operationType ) );
+        const Ogre::PipelineState* const pipeline =
+            m_context.GetBackend().createPipelineState( batch.state->desc, wanted.declaration,
+                m_view->setup->target, first.GetOperation().operationType );
+        if ( !pipeline )
+            return PassState::ReportRefusal( *first.pass );
+        m_context.SetPipelineState( pipeline );
         if ( std::exchange( m_bound, wanted ).state != batch.state )
             SetPass( *first.pass );
     }

@@ -40,7 +40,8 @@ public:
     {
         const auto& [viewer, context, memory, batch] = m_submission;
         AutoParamDataSource& source = context.GetAutoParamDataSource();
-        source.SetObject( GetHistoryKey( entry ), viewer.GetWorldTransforms( entry.flatRenderable, memory ) );
+        source.SetObject(
+            GetKeyOfLastFrame( entry ), viewer.GetWorldTransforms( entry.flatRenderable, memory ) );
         const FlatRenderableView view( entry.flatRenderable, viewer );
         const CustomParameterSource* const custom = view.GetIfAny();
 
@@ -147,6 +148,11 @@ void DefaultViewSubmitInstanced( const Submission& submission, bool bindsAtOffse
 std::uint64_t GetHistoryKey( const PassSubmitEntry& entry )
 {
     return MakeHistoryKey( entry.entity.GetId(), entry.passIndex * RT_COUNT + entry.type );
+}
+
+std::uint64_t GetKeyOfLastFrame( const PassSubmitEntry& entry )
+{
+    return entry.flags & PassSubmitEntry::Teleported ? MakeHistoryKey( 0, 0 ) : GetHistoryKey( entry );
 }
 
 } // namespace Vorl

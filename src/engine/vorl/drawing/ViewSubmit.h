@@ -54,7 +54,10 @@ void DefaultViewSubmitSeparateConstants( const Submission& submission );
 /// for each instance, the program's instanced constant if there is one, and three rows of each matrix.
 void DefaultViewSubmitInstanced( const Submission& submission, bool bindsAtOffsets );
 
-/// By which the last frame's matrices of an entry are found.
+/// By which the history keeps the matrices of an entry.
 std::uint64_t GetHistoryKey( const PassSubmitEntry& entry );
+
+/// By which those of the last frame are looked up: what has been teleported has none.
+std::uint64_t GetKeyOfLastFrame( const PassSubmitEntry& entry );
 
 } // namespace Vorl

@@ -57,8 +57,7 @@ void ParticleComponent::SetParticle( IdString particle )
 
 void ParticleComponent::Synchronize()
 {
-    const auto* const renderable = static_cast<ParticleRenderable*>( GetRenderable() );
-    if ( IsDirty() || ( renderable && renderable->m_broken && renderable->m_broken->IsLoaded() ) )
+    if ( IsDirty() )
         RequestParticleSystem();
     SetDirty( false );
 }
@@ -68,18 +67,9 @@ void ParticleComponent::RequestParticleSystem() const
     auto* const renderable = static_cast<ParticleRenderable*>( GetRenderable() );
     if ( !renderable )
         return;
-    SharedPtr<Particle> particle;
-    renderable->m_broken = nullptr;
-    if ( !m_particle.IsEmpty() )
-    {
-        particle = std::static_pointer_cast<Particle>( ResourceManager::Instance()->LoadResource(
-            m_particle.GetStringHash(), GetTypeHash<Particle>(), true ) );
-        if ( !particle || !particle->IsLoaded() )
-        {
-            Assert( Message( "Unable to load particle template: ", m_particle.GetString() ) );
-            renderable->m_broken = std::exchange( particle, nullptr );
-        }
-    }
+    const auto particle = ResourceManager::Instance()->LoadOnce<Particle>( m_particle, false );
+    if ( !particle && !m_particle.IsEmpty() )
+        Assert( Message( "Unable to load particle template: ", m_particle.GetString() ) );
     if ( std::exchange( renderable->m_requested, particle ) != particle )
         GetScene()->GetCommandBuffer().Emplace<ChangeParticleSystemGraphicsCmd>( renderable, particle );
 }

@@ -51,8 +51,7 @@ public:
 
     TypeHash GetResourceType() const override { return GetTypeHash<Particle>(); }
 
-    void OnResourceReplaced(
-        World& world, const SharedPtr<Resource>&, const SharedPtr<Resource>& fresh ) override
+    void OnResourceChanged( World& world, const SharedPtr<Resource>& fresh ) override
     {
         world.Visit<ParticleComponent>(
             [&]( Entity, const ParticleComponent& component )

@@ -74,7 +74,6 @@ public:
     Optional<float> GetCullingRadius() const;
 
     SharedPtr<Particle> m_requested; ///< by the last command that was placed
-    SharedPtr<Particle> m_broken;    ///< what could not be loaded for it, and may yet be mended
 
     void GetRenderOperation( Ogre::RenderOperation& operation ) const override;
 

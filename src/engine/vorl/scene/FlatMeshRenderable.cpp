@@ -80,7 +80,9 @@ const FlatMeshRenderable& FlatMeshWriter::Write( FrameBlock& block, int stateInd
     const RenderableCustomParameters& parameters = component->GetCustomParameters();
     const std::uint32_t entryCount = CountEntries( *renderable );
     FlatMeshRenderable* const record = TakeRecord( block, entryCount );
+    const Math::Aabb bounds = component->GetLocalBounds();
     ::new ( record ) FlatMeshRenderable{ .transform = *place,
+        .centre = bounds.IsEmpty() ? place->position : place->TransformPoint( bounds.center ),
         .mesh = renderable->GetMesh().get(),
         .skeleton = nullptr,
         .transforms = &record->transform,
@@ -128,6 +130,7 @@ const FlatMeshRenderable& FlatMeshBlender::Write( FrameBlock& block, BlendWeight
     Math::Matrix4* const matrices = block.Take<Math::Matrix4>( newer.transformCount );
     record->transforms = matrices;
     record->transform = Math::Transform::Blend( older.transform, newer.transform, weights.transforms );
+    record->centre = older.centre + ( newer.centre - older.centre ) * weights.transforms;
     if ( !newer.skeleton )
     {
         *matrices = ToMatrix( record->transform );

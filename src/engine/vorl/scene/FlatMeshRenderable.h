@@ -36,6 +36,7 @@ struct FlatMeshRenderable
     };
 
     Math::Transform transform; ///< of the entity
+    Math::Vector3 centre;      ///< the middle of its bounds, in the world
     const Mesh* mesh;
     const Skeleton* skeleton; ///< null without bones
     /// In a logic state the bones in the world, in the renderable's pose memory, or else `transform`. In a frame,

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include <vorl/base/SmallVector.h>
-#include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/concurrent/Executor.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/report/Report.h>
@@ -98,9 +98,21 @@ void GraphicsFrameDriver::Run( float framesPerSecond )
     {
         const Clock::time_point now = Clock::now();
         const float seconds = float( Seconds( now - std::exchange( last, now ) ).count() );
-        GetInlineExecutor().submit( [&] { DrawFrame( seconds ); } ); // which reports what it throws
+        GetInlineExecutor().Submit( [&] { DrawFrame( seconds ); } ); // which reports what it throws
         m_scene->WaitForFlushedLogicState( now + period );
     }
+}
+
+/// What has jumped in a state that is never shown has done so for the next one.
+static void CarryJumps( const GraphicsLogicState& skipped, GraphicsLogicState& state )
+{
+    std::span<const FrameNode> before = skipped.nodes.GetFrameNodes();
+    for ( FrameNode& node : state.nodes.GetFrameNodes() )
+        if ( const FrameNode* const same = WalkTo( before, GetSortKey( node ) ) )
+            node.isTeleported |= same->isTeleported;
+    for ( CameraSceneInfo& camera : state.cameras )
+        if ( const CameraSceneInfo* const same = FindCameraSceneInfo( skipped.cameras, camera.nameId ) )
+            camera.isChanged |= same->isChanged;
 }
 
 bool GraphicsFrameDriver::DrawFrame( float seconds )
@@ -111,9 +123,15 @@ bool GraphicsFrameDriver::DrawFrame( float seconds )
     m_listener.FrameStart();
 
     // Each that goes back lets the world flush another, so there has to be an end.
+    const GraphicsLogicState* skipped = nullptr;
     for ( int count = 1; count < cLogicStateCount; ++count )
         if ( GraphicsLogicState* const state = m_scene->PopFlushedLogicState() )
+        {
+            if ( skipped )
+                CarryJumps( *skipped, *state );
             TakeOver( *state );
+            skipped = state;
+        }
 
     RenderFrame& frame = m_frames[++m_frameCount % m_frames.size()];
     frame.number = m_frameCount;
@@ -140,7 +158,7 @@ void GraphicsFrameDriver::TakeOver( GraphicsLogicState& state )
             [&]( RenderableType type, RenderableFrameSteps& steps )
             {
                 // What it throws is reported, and the state is not lost.
-                GetInlineExecutor().submit(
+                GetInlineExecutor().Submit(
                     [&] { steps.ConsumeGraphicsFrame( state, m_scene->GetRenderables( type ) ); } );
             } );
     ForEachView( state.cameras, []( Vector<VisibleRecord>& records )

@@ -13,8 +13,11 @@ namespace Vorl
 ///     while ( isRunning )
 ///     {
 ///         world.Update( seconds );
-///         driver.DrawFrame( seconds ); // after every update, or the world comes to wait for it
+///         driver.DrawFrame( seconds );
 ///     }
+///
+/// An update waits for the picture of the one before it. Where several come before a picture, as in a loop with fixed
+/// steps, all but the last run with GraphicsScene::SetSuspended( true ).
 ///
 /// Or `driver.StartThread()`, and the world goes on at its own rate. The scene stops when the driver goes.
 class GraphicsFrameDriver

@@ -7,6 +7,9 @@
 namespace Vorl
 {
 
+/// No picture takes that long.
+static constexpr std::chrono::seconds cLongWait( 3 );
+
 GraphicsScene::GraphicsScene( UniquePtr<LightTester> lightTester )
     : m_lightTester( std::move( lightTester ) )
 {
@@ -70,7 +73,16 @@ bool GraphicsScene::FlushCurrentLogicState()
     std::unique_lock lock( m_mutex );
     m_flushedStates.push_back( m_currentIndex );
     m_queuesChanged.notify_all();
-    m_queuesChanged.wait( lock, [this] { return IsStopped() || !m_freeStates.empty(); } );
+    const auto canGoOn = [this] { return IsStopped() || !m_freeStates.empty(); };
+    if ( !m_queuesChanged.wait_for( lock, cLongWait, canGoOn ) )
+    {
+        lock.unlock();
+        Assert( "The world waits for its last picture. Does somebody call GraphicsFrameDriver::DrawFrame "
+                "after each "
+                "update? Updates without one are for a suspended scene" );
+        lock.lock();
+        m_queuesChanged.wait( lock, canGoOn );
+    }
     if ( IsStopped() )
         return false;
     m_currentIndex = m_freeStates.front();

@@ -3,7 +3,6 @@
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/graphics/ErrorMesh.h>
 #include <vorl/material/Material.h>
-#include <vorl/resource/ResourceManager.h>
 #include <vorl/scene/MeshRenderable.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
@@ -11,13 +10,11 @@
 namespace Vorl
 {
 
-/// Null, without a report, when there is none.
-template<class T>
-static SharedPtr<T> TryLoad( IdString name )
+/// What is shown for a name.
+static SharedPtr<Material> GetMaterialOrError( ResourceHandle<Material>& source )
 {
-    const SharedPtr<Resource> resource =
-        ResourceManager::Instance()->LoadResource( name.GetStringHash(), GetTypeHash<T>(), true );
-    return resource && resource->IsLoaded() ? std::static_pointer_cast<T>( resource ) : nullptr;
+    const SharedPtr<Material>& material = source.TryGet();
+    return material ? material : ResourceManager::Instance()->Load<Material>( Material::cErrorName );
 }
 
 Math::Aabb MeshComponent::GetLocalBounds() const
@@ -33,8 +30,8 @@ void MeshComponent::SetMesh( IdString name )
 
 void MeshComponent::TakeMesh( IdString name )
 {
-    m_meshName = name;
-    m_mesh = TryLoad<Mesh>( name );
+    m_source = ResourceHandle<Mesh>( name );
+    m_mesh = m_source.TryGet();
     m_isMeshMissing = !m_mesh && name != IdString::Unregistered( cErrorMeshName );
     if ( m_isMeshMissing )
         Assert( Message( "Mesh ", name.GetString(), " is missing." ) );
@@ -52,15 +49,21 @@ void MeshComponent::ResetSubMeshMaterials()
 void MeshComponent::NameMaterialsOfMesh()
 {
     m_slots.clear();
-    for ( std::uint32_t i = 0; m_mesh && i < m_mesh->GetSubMeshCount(); ++i )
-        m_slots.push_back( { i, cDefaultSlot, IdString( m_mesh->GetSubMesh( i ).GetMaterialName() ) } );
+    for ( std::uint32_t i = 0; i < GetSubMeshCount(); ++i )
+        m_slots.push_back( { i, cDefaultSlot,
+            ResourceHandle<Material>( IdString( m_mesh->GetSubMesh( i ).GetMaterialName() ) ) } );
+}
+
+std::uint32_t MeshComponent::GetSubMeshCount() const
+{
+    return m_mesh ? std::uint32_t( m_mesh->GetSubMeshCount() ) : 0;
 }
 
 void MeshComponent::SetMaterial( IdString materialId )
 {
     VORL_ASSERT( !materialId.IsEmpty() );
     m_material = materialId;
-    for ( std::uint32_t i = 0; m_mesh && i < m_mesh->GetSubMeshCount(); ++i )
+    for ( std::uint32_t i = 0; i < GetSubMeshCount(); ++i )
         NameMaterial( i, cDefaultSlot, materialId );
     LoadMaterials();
 }
@@ -74,19 +77,19 @@ void MeshComponent::SetSubMeshSlotMaterial( std::uint64_t subMesh, StringHash sl
 bool MeshComponent::HasSubMesh( std::uint64_t subMesh ) const
 {
     // A mesh that is missing may have any number, and what is chosen for them is kept for when it is back.
-    return m_mesh && subMesh < ( m_isMeshMissing ? UINT32_MAX : m_mesh->GetSubMeshCount() );
+    return m_mesh && subMesh < ( m_isMeshMissing ? UINT32_MAX : GetSubMeshCount() );
 }
 
 void MeshComponent::NameMaterial( std::uint64_t subMesh, StringHash slot, IdString material )
 {
     if ( !HasSubMesh( subMesh ) )
-        return Assert( Message( "Mesh ", m_meshName.GetString(), " has no sub-mesh ", subMesh, "." ) );
+        return Assert( Message( "Mesh ", GetMeshName().GetString(), " has no sub-mesh ", subMesh, "." ) );
 
     const auto own = std::ranges::equal_range( m_slots, subMesh, {}, &Slot::subMesh );
-    const Slot named{ std::uint32_t( subMesh ), slot, material };
+    const Slot named{ std::uint32_t( subMesh ), slot, ResourceHandle<Material>( material ) };
     if ( const auto found = std::ranges::find( own, slot, &Slot::name ); found == own.end() )
         m_slots.insert( own.end(), named );
-    else if ( found->materialName != material )
+    else if ( found->GetMaterialName() != material )
         *found = named;
 }
 
@@ -99,27 +102,27 @@ void MeshComponent::LoadMaterials()
         if ( slot->material )
             continue;
         // One line for a name, however many sub-meshes have it.
-        if ( const auto same =
-                 std::ranges::find( m_slots.begin(), slot, slot->materialName, &Slot::materialName );
+        const IdString name = slot->GetMaterialName();
+        if ( const auto same = std::ranges::find( m_slots.begin(), slot, name, &Slot::GetMaterialName );
              same != slot )
             slot->material = same->material;
-        else if ( slot->materialName.IsEmpty() )
+        else if ( name.IsEmpty() )
             isAnyUnnamed = true;
-        else if ( !( slot->material = TryLoad<Material>( slot->materialName ) ) )
-            Assert( Message( "Error : Overriden Material is not exist! ", slot->materialName.GetString() ) );
+        else if ( !slot->source.TryGet() )
+            Assert( Message( "Error : Overriden Material is not exist! ", name.GetString() ) );
         if ( !slot->material )
-            slot->material = ResourceManager::Instance()->Load<Material>( Material::cErrorName );
+            slot->material = GetMaterialOrError( slot->source );
     }
     if ( isAnyUnnamed )
         Assert( Message(
-            "Error : There is no material declared in MeshComponent, mesh : ", m_meshName.GetString() ) );
+            "Error : There is no material declared in MeshComponent, mesh : ", GetMeshName().GetString() ) );
 }
 
 IdString MeshComponent::GetSubMeshMaterial( std::uint64_t subMesh, StringHash slot ) const
 {
     const auto own = std::ranges::equal_range( m_slots, subMesh, {}, &Slot::subMesh );
     const auto found = std::ranges::find( own, slot, &Slot::name );
-    return found != own.end() ? found->materialName : IdString();
+    return found != own.end() ? found->GetMaterialName() : IdString();
 }
 
 void MeshComponent::SetRenderGroup( std::uint8_t group )
@@ -130,35 +133,39 @@ void MeshComponent::SetRenderGroup( std::uint8_t group )
 
 bool MeshComponent::IsChosen( const Slot& slot ) const
 {
-    return slot.name != cDefaultSlot || slot.subMesh >= m_mesh->GetSubMeshCount() ||
-           slot.materialName !=
+    return slot.name != cDefaultSlot || slot.subMesh >= GetSubMeshCount() ||
+           slot.GetMaterialName() !=
                IdString::Unregistered( m_mesh->GetSubMesh( slot.subMesh ).GetMaterialName() );
 }
 
-void MeshComponent::ReloadMesh()
+void MeshComponent::RefreshMesh()
 {
+    if ( const SharedPtr<Mesh>& latest = m_source.TryGet(); !latest || latest == m_mesh )
+        return;
+    const bool hasOneForAll = std::ranges::any_of( m_slots, [this]( const Slot& slot )
+        { return slot.name == cDefaultSlot && slot.GetMaterialName() == m_material; } );
+    const std::uint32_t formerCount = GetSubMeshCount();
     SmallVector<Slot, 8> chosen;
     std::ranges::copy_if(
         m_slots, std::back_inserter( chosen ), [this]( const Slot& slot ) { return IsChosen( slot ); } );
-    TakeMesh( m_meshName );
+    TakeMesh( GetMeshName() );
+    if ( hasOneForAll && !m_material.IsEmpty() )
+        for ( std::uint32_t added = formerCount; added < GetSubMeshCount(); ++added )
+            NameMaterial( added, cDefaultSlot, m_material );
     for ( const Slot& slot : chosen )
         if ( HasSubMesh( slot.subMesh ) )
-            NameMaterial( slot.subMesh, slot.name, slot.materialName );
+            NameMaterial( slot.subMesh, slot.name, slot.GetMaterialName() );
     LoadMaterials();
 }
 
-void MeshComponent::MarkMaterialsDirty()
+void MeshComponent::RefreshMaterials()
 {
     for ( Slot& slot : m_slots )
-    {
-        if ( slot.material && slot.material->GetState() == ResourceState::Loaded &&
-             slot.material->GetNameId() == slot.materialName )
-            continue;
-        // One that is still missing has been reported.
-        const SharedPtr<Material> material = TryLoad<Material>( slot.materialName );
-        slot.material = material ? material : TryLoad<Material>( Material::cErrorName );
-        SetDirty();
-    }
+        if ( SharedPtr<Material> latest = GetMaterialOrError( slot.source ); latest != slot.material )
+        {
+            slot.material = std::move( latest );
+            SetDirty();
+        }
 }
 
 void MeshComponent::Synchronize()
@@ -190,7 +197,7 @@ void MeshComponent::UnpackLook( const MeshDesc& description )
     {
         m_material = description.material;
         for ( Slot& slot : m_slots )
-            slot.materialName = m_material;
+            slot.source = ResourceHandle<Material>( m_material );
     }
     for ( const MeshDesc::SubMesh& part : description.subMeshes )
     {
@@ -209,7 +216,7 @@ void MeshComponent::UnpackLook( const MeshDesc& description )
 
 void MeshComponent::Pack( MeshDesc& description ) const
 {
-    description.mesh = m_meshName;
+    description.mesh = GetMeshName();
     description.flags = ( description.flags & ~RF_CAST_SHADOWS ) | ( m_flags & RF_CAST_SHADOWS );
     description.customParameters = GetCustomParameters();
     description.userFlags = GetUserFlags();
@@ -222,7 +229,7 @@ void MeshComponent::Pack( MeshDesc& description ) const
     for ( const Slot& slot : m_slots )
     {
         const bool isAsUnpacked = slot.name == cDefaultSlot && !m_material.IsEmpty()
-                                      ? slot.materialName == m_material
+                                      ? slot.GetMaterialName() == m_material
                                       : !IsChosen( slot );
         if ( isAsUnpacked )
             continue;
@@ -231,7 +238,8 @@ void MeshComponent::Pack( MeshDesc& description ) const
             !parts.empty() && parts.back().id == slot.subMesh && parts.back().slotMaterials.empty();
         MeshDesc::SubMesh& part = fitsLast ? parts.back() : parts.emplace_back();
         part.id = slot.subMesh;
-        ( slot.name == cDefaultSlot ? part.material : part.slotMaterials[slot.name] ) = slot.materialName;
+        ( slot.name == cDefaultSlot ? part.material : part.slotMaterials[slot.name] ) =
+            slot.GetMaterialName();
     }
 }
 

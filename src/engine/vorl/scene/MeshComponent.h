@@ -3,7 +3,7 @@
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/Variant.h>
 #include <vorl/math/Aabb.h>
-#include <vorl/memory/SharedPtr.h>
+#include <vorl/resource/ResourceHandle.h>
 #include <vorl/scene/MeshDesc.h>
 #include <vorl/scene/RenderableComponent.h>
 
@@ -21,7 +21,7 @@ class Mesh;
 ///     rock.SetSubMeshSlotMaterial( 0, "glow", "lava" );
 ///
 /// Meshes and materials are loaded when they are set. One that is missing is reported and keeps its name, while the
-/// error mesh or the error material is shown.
+/// error mesh or the error material is shown until it comes.
 class MeshComponent final : public RenderableComponent
 {
 public:
@@ -41,7 +41,7 @@ public:
     /// With the materials that the mesh names, whatever has been chosen before.
     void SetMesh( IdString name );
 
-    IdString GetMeshName() const { return m_meshName; }
+    IdString GetMeshName() const { return m_source.GetName(); }
 
     const SharedPtr<Mesh>& GetMesh() const { return m_mesh; }
 
@@ -69,11 +69,11 @@ public:
     /// For all sub-meshes, in place of the groups of their materials.
     void SetRenderGroup( std::uint8_t group ) override;
 
-    /// Takes the mesh of its name anew, and keeps the materials that have been chosen for the sub-meshes it still has.
-    void ReloadMesh();
+    /// Takes the latest mesh of its name, and keeps the materials that have been chosen.
+    void RefreshMesh();
 
-    /// Takes the materials of its names anew, where they have been replaced.
-    void MarkMaterialsDirty();
+    /// Takes the latest materials of its names.
+    void RefreshMaterials();
 
     void Synchronize() override;
 
@@ -87,8 +87,10 @@ private:
     {
         std::uint32_t subMesh;
         StringHash name;
-        IdString materialName;
-        SharedPtr<Material> material; ///< null until LoadMaterials
+        ResourceHandle<Material> source;
+        SharedPtr<Material> material; ///< what is shown; null until LoadMaterials
+
+        IdString GetMaterialName() const { return source.GetName(); }
     };
 
     // The first three only note names, so that only the materials that count in the end are loaded.
@@ -100,13 +102,14 @@ private:
     /// All of Unpack but the mesh.
     void UnpackLook( const MeshDesc& description );
     bool HasSubMesh( std::uint64_t subMesh ) const;
+    std::uint32_t GetSubMeshCount() const;
     /// Whether it is another than the mesh gives.
     bool IsChosen( const Slot& slot ) const;
 
     static bool Serialize( SerializationArchive& archive, MeshComponent& component );
 
-    SharedPtr<Mesh> m_mesh;
-    IdString m_meshName;
+    ResourceHandle<Mesh> m_source;
+    SharedPtr<Mesh> m_mesh; ///< what is shown
     IdString m_material;
     SmallVector<Slot, 1> m_slots; ///< by sub-mesh, and then in the order in which they were named
     Optional<std::uint8_t> m_groupOverride;

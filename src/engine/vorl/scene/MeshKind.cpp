@@ -47,28 +47,21 @@ public:
     {
         // It may have waited, in a template or a command, while its files were edited.
         MeshComponent& mesh = static_cast<MeshComponent&>( component );
-        if ( mesh.GetMesh() && mesh.GetMesh()->GetState() == ResourceState::Replaced )
-            mesh.ReloadMesh();
-        mesh.MarkMaterialsDirty();
+        mesh.RefreshMesh();
+        mesh.RefreshMaterials();
     }
 
     TypeHash GetResourceType() const override { return GetTypeHash<Mesh>(); }
 
-    void OnResourceReplaced(
-        World& world, const SharedPtr<Resource>& old, const SharedPtr<Resource>& ) override
+    void OnResourceChanged( World& world, const SharedPtr<Resource>& ) override
     {
-        world.Visit<MeshComponent>(
-            [&]( Entity, MeshComponent& component )
-            {
-                if ( component.GetMesh() == old )
-                    component.ReloadMesh();
-            } );
+        world.Visit<MeshComponent>( []( Entity, MeshComponent& component ) { component.RefreshMesh(); } );
     }
 
     void RefreshMaterials( World& world ) override
     {
         world.Visit<MeshComponent>(
-            []( Entity, MeshComponent& component ) { component.MarkMaterialsDirty(); } );
+            []( Entity, MeshComponent& component ) { component.RefreshMaterials(); } );
     }
 
     void BeginExtraction( const ExtractionContext& context ) override

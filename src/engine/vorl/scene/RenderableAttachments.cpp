@@ -45,8 +45,11 @@ void RenderableAttachments::Attach(
     Unlink( component );
     component.m_type = type;
     component.m_link.entity = ent;
-    if ( m_scene.IsStopped() ) // nobody would ever release it
+    if ( m_scene.GetStatus() != GraphicsScene::Status::Running ) // nobody would release it
+    {
+        m_isAnyWaiting = true;
         return;
+    }
 
     SynchronizableRenderable& renderable = kind.CreateRenderable();
     renderable.m_renderableType = type;
@@ -60,6 +63,19 @@ void RenderableAttachments::Attach(
     component.RequestTeleport();
     kind.OnAttached( component );
     m_scene.GetCommandBuffer().Emplace<AddRenderableGraphicsCmd>( &renderable );
+}
+
+void RenderableAttachments::AttachWaiting()
+{
+    if ( !std::exchange( m_isAnyWaiting, false ) )
+        return;
+    for ( RenderableFunctionTable* const kind : m_scene.GetFunctionTables() )
+        m_watches[kind->GetType()]->VisitAll(
+            [this, kind]( Entity ent, void* component )
+            {
+                if ( RenderableComponent& waiting = kind->AsComponent( component ); !waiting.GetRenderable() )
+                    Attach( *kind, ent, waiting );
+            } );
 }
 
 void RenderableAttachments::Release(

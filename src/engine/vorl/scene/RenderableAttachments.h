@@ -25,6 +25,9 @@ public:
     /// The components forget their renderables, which go with the scene.
     ~RenderableAttachments();
 
+    /// Attaches what has come while the scene was suspended: then nobody takes over what that would say.
+    void AttachWaiting();
+
     /// Destroys those whose countdown has run out, and counts the others down.
     void RemovePendingRenderables();
 
@@ -39,6 +42,7 @@ private:
     GraphicsScene& m_scene;
     std::array<Vector<SynchronizableRenderable*>, RT_COUNT> m_attached; ///< by the index of the entity
     Vector<SynchronizableRenderable*> m_pending;
+    bool m_isAnyWaiting = false;
     std::array<Optional<ComponentWatch>, RT_COUNT> m_watches;
 };
 

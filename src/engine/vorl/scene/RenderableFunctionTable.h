@@ -118,17 +118,15 @@ public:
     /// The release of a detached renderable has been scheduled, but is not due yet. Called after each synchronisation.
     virtual void OnReleaseCountdown( SynchronizableRenderable& ) {}
 
-    // Resources that are replaced
+    // Resources that change
 
-    /// The type that OnResourceReplaced hears of.
+    /// The type that OnResourceChanged hears of.
     virtual TypeHash GetResourceType() const { return TypeHash::None; }
 
-    virtual void OnResourceReplaced(
-        World&, const SharedPtr<Resource>& /*old*/, const SharedPtr<Resource>& /*fresh*/ )
-    {
-    }
+    /// One has taken the place of another, or has come after it was missed.
+    virtual void OnResourceChanged( World&, const SharedPtr<Resource>& /*fresh*/ ) {}
 
-    /// Once in an update in which any material has been replaced.
+    /// Once in an update in which that has happened to any material.
     virtual void RefreshMaterials( World& ) {}
 
     // What is seen

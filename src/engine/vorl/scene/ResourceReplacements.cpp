@@ -24,7 +24,14 @@ ResourceReplacements::~ResourceReplacements()
     for ( const TypeHash type : m_types )
         ResourceManager::Instance()->RemoveListener( this, type );
     for ( const Replacement& replacement : m_queue ) // the render side may be in its last frame
-        m_scene.GetCurrentLogicState().Keep( replacement.old );
+        if ( replacement.old )
+            m_scene.GetCurrentLogicState().Keep( replacement.old );
+}
+
+void ResourceReplacements::OnResourceLoaded( const SharedPtr<Resource>& fresh )
+{
+    if ( fresh->HasBeenMissed() )
+        OnResourceReplaced( nullptr, fresh );
 }
 
 void ResourceReplacements::OnResourceReplaced(
@@ -48,13 +55,15 @@ void ResourceReplacements::Apply( World& world )
         if ( fresh->GetTypeHash() == GetTypeHash<Material>() )
         {
             hasMaterials = true;
-            state.KeepMaterial( old );
+            if ( old )
+                state.KeepMaterial( old );
             continue;
         }
-        state.Keep( old );
+        if ( old )
+            state.Keep( old );
         for ( RenderableFunctionTable* kind : m_scene.GetFunctionTables() )
             if ( kind->GetResourceType() == fresh->GetTypeHash() )
-                kind->OnResourceReplaced( world, old, fresh );
+                kind->OnResourceChanged( world, fresh );
     }
     if ( hasMaterials )
         for ( RenderableFunctionTable* kind : m_scene.GetFunctionTables() )

@@ -12,8 +12,8 @@ namespace Vorl
 class GraphicsScene;
 class World;
 
-/// Hears, on whichever thread, of the replaced materials and of the resources that a scene's kinds are made of, and
-/// tells the kinds in the world's update.
+/// Hears, on whichever thread, of the materials and of the resources that a scene's kinds are made of: which have been
+/// replaced, and which have come after they were missed. It tells the kinds in the world's update.
 class ResourceReplacements final : private ResourceManagerListener
 {
 public:
@@ -26,10 +26,11 @@ public:
 private:
     struct Replacement
     {
-        SharedPtr<Resource> old;
+        SharedPtr<Resource> old; ///< null for one that was missed
         SharedPtr<Resource> fresh;
     };
 
+    void OnResourceLoaded( const SharedPtr<Resource>& fresh ) override;
     void OnResourceReplaced( const SharedPtr<Resource>& old, const SharedPtr<Resource>& fresh ) override;
 
     GraphicsScene& m_scene;

@@ -20,6 +20,14 @@ static bool CopyOver( CustomRenderableData& target, const CustomRenderableData& 
     return type;
 }
 
+/// What the newer generator can read of the older state: data of its own type, or of its own former state.
+static const CustomRenderableData* GetReadableData(
+    const CustomRenderableData* older, const CustomRenderableData* newer, bool hasSameGenerator )
+{
+    const bool isAlike = older && newer ? typeid( *older ) == typeid( *newer ) : hasSameGenerator;
+    return isAlike ? older : newer;
+}
+
 void CustomRenderable::SetGeometryGenerator(
     const UniquePtr<CustomRenderableGeometryGenerator>& generator, SyncType syncType )
 {
@@ -93,7 +101,10 @@ void CustomRenderable::PrepareFrame( int olderIndex, int newerIndex, float blend
     if ( newer.version != m_generatedVersion )
         Generate( m_orders[olderIndex], newer, 1 );
     for ( CustomRenderableChild& child : m_children )
+    {
         child.TakeTransformsOfParent();
+        child.FollowMaterial();
+    }
 }
 
 void CustomRenderable::Generate( const Order& older, const Order& newer, float blend )
@@ -118,7 +129,9 @@ void CustomRenderable::Generate( const Order& older, const Order& newer, float b
             m_ownBuffers->vertices.MapAll();
             m_ownBuffers->indices.MapAll();
         }
-        m_generator->Generate( *this, older.data.get(), newer.data.get(), blend );
+        const CustomRenderableData* const olderData =
+            GetReadableData( older.data.get(), newer.data.get(), older.generator == newer.generator );
+        m_generator->Generate( *this, olderData, newer.data.get(), blend );
     };
     if ( !RunGuarded( generate ) )
         m_children.clear();
@@ -128,8 +141,8 @@ void CustomRenderable::Generate( const Order& older, const Order& newer, float b
         m_ownBuffers->indices.UnmapAll();
     }
     for ( CustomRenderableChild& child : m_children )
-        if ( !child.m_material )
-            child.SetMaterial( ReloadMaterialOrError( Material::cErrorName ) );
+        child.ShowMaterial( child.m_material ? ResourceHandle<Material>( child.m_material )
+                                             : ResourceHandle<Material>( IdString( Material::cErrorName ) ) );
 }
 
 void CustomRenderable::RefreshAccelerationStructures()
@@ -144,13 +157,6 @@ void CustomRenderable::RefreshAccelerationStructures()
         FitAccelerationStructure( m_structures[i], geometry );
         m_children[i].m_accelerationStructure = m_structures[i].get();
     }
-}
-
-void CustomRenderable::RefreshMaterials()
-{
-    for ( CustomRenderableChild& child : m_children )
-        if ( child.m_material && child.m_material->GetState() == ResourceState::Replaced )
-            child.SetMaterial( ReloadMaterialOrError( child.m_material->GetNameId().GetStringHash() ) );
 }
 
 void CustomRenderable::GetRenderOperation( Ogre::RenderOperation& ) const

@@ -65,9 +65,6 @@ public:
     /// Gives the children structures for the geometry that they have now.
     void RefreshAccelerationStructures();
 
-    /// Takes the materials of their names anew.
-    void RefreshMaterials();
-
     std::span<const CustomRenderableChild> GetChildren() const { return m_children; }
 
     std::uint16_t GetNumPasses() const override { return std::uint16_t( m_children.size() ); }

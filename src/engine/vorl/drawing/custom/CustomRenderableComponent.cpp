@@ -14,22 +14,9 @@ namespace Vorl
 namespace
 {
 
-struct RefreshCustomRenderableMaterialsGraphicsCmd
-{
-    CustomRenderable* renderable;
-
-    void Execute( GraphicsScene& ) const { renderable->RefreshMaterials(); }
-};
-
 struct CustomKind final : RenderableKind<RT_CUSTOM, CustomRenderableComponent, CustomRenderable>
 {
     using RenderableKind::RenderableKind;
-
-    void RefreshMaterials( World& world ) override
-    {
-        world.Visit<CustomRenderableComponent>(
-            []( Entity, CustomRenderableComponent& component ) { component.RefreshMaterials(); } );
-    }
 
     void BeforeExtraction( CustomRenderableComponent& component, const ExtractionContext& context ) override
     {
@@ -102,13 +89,6 @@ void CustomRenderableComponent::SynchronizeData( int stateIndex )
         renderable->SetData( stateIndex, m_data );
     else
         renderable->KeepData( stateIndex );
-}
-
-void CustomRenderableComponent::RefreshMaterials()
-{
-    if ( GetScene() )
-        GetScene()->GetCommandBuffer().Emplace<RefreshCustomRenderableMaterialsGraphicsCmd>(
-            static_cast<CustomRenderable*>( GetRenderable() ) );
 }
 
 bool CustomRenderableComponent::Serialize(

@@ -44,9 +44,6 @@ public:
     /// Hands the renderable what is due for a logic state.
     void SynchronizeData( int stateIndex );
 
-    /// Has the render side take the materials of its children anew.
-    void RefreshMaterials();
-
     static void Describe( TypeBuilder<CustomRenderableComponent>& type );
 
 private:

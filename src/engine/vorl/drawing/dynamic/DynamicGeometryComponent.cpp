@@ -61,12 +61,6 @@ struct DynamicKind final : RenderableKind<RT_DYNAMIC, DynamicGeometryComponent, 
 {
     using RenderableKind::RenderableKind;
 
-    void RefreshMaterials( World& world ) override
-    {
-        world.Visit<DynamicGeometryComponent>(
-            []( Entity, DynamicGeometryComponent& component ) { component.RefreshMaterials(); } );
-    }
-
     /// Its vertices are those of the newer state, and so is its place.
     void FramePrepare( std::span<FrameNode> nodes, std::span<const FramePreparePair> pairs,
         ConcurrentPageAllocator& memory, const FrameBlendInfo& ) override
@@ -228,12 +222,6 @@ void DynamicGeometryComponent::SetRegionMaterial( std::size_t regionIdx, IdStrin
     m_renderableRegionVec[regionIdx].materialId = materialId;
     Place<RefreshDynamicRegionMaterialGraphicsCmd>(
         *this, regionIdx, GetMaterialOf( m_renderableRegionVec[regionIdx] ) );
-}
-
-void DynamicGeometryComponent::RefreshMaterials()
-{
-    for ( std::size_t i = 0; i < m_renderableRegionVec.size(); ++i )
-        SetRegionMaterial( i, m_renderableRegionVec[i].materialId );
 }
 
 Math::Aabb DynamicGeometryComponent::GetLocalBounds() const

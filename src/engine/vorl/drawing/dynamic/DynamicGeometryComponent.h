@@ -57,8 +57,6 @@ public:
 
     /// It is shown at once, without a hand-over of the geometry.
     void SetRegionMaterial( std::size_t regionIdx, IdString materialId );
-    /// Has the render side take the materials of their names anew.
-    void RefreshMaterials();
 
     /// While it is, changes are held back.
     void SetDisabled( bool isDisabled ) { m_settings.isDisabled = isDisabled; }

@@ -73,6 +73,7 @@ void DynamicRenderable::SetRegions( std::span<const DynamicRenderableRegion> reg
         RegionDynamicRenderable& child = m_regions[i];
         SetRegionMaterial( i, regions[i].materialId );
         const DynamicRenderableRegion& region = child.region = regions[i];
+        child.m_centre = region.aabb.IsEmpty() ? Math::Vector3() : region.aabb.center;
         child.m_vertexData->vertexStart = region.vertexStart;
         child.m_vertexData->vertexCount = region.vertexCount;
         child.m_indexData->indexBuffer = drawn.indices;
@@ -88,13 +89,9 @@ void DynamicRenderable::SetRegionMaterial( std::size_t index, IdString material 
         m_waitingRegions[index].materialId = material;
     if ( index >= m_regions.size() )
         return;
-    RegionDynamicRenderable& child = m_regions[index];
-    const SharedPtr<Material>& present = child.m_material;
-    if ( std::exchange( child.region.materialId, material ) != material || !present )
-        child.SetMaterial( LoadMaterialOrError( material ) );
-    else if ( !present->IsLoaded() ||
-              present->GetNameId() != material ) // what is still missing has been reported
-        child.SetMaterial( ReloadMaterialOrError( material.GetStringHash() ) );
+    if ( RegionDynamicRenderable& child = m_regions[index];
+         !child.m_material || child.GetMaterialName() != material )
+        child.ShowMaterial( ResourceHandle<Material>( material ) );
 }
 
 void DynamicRenderable::PrepareRegions()
@@ -106,7 +103,10 @@ void DynamicRenderable::PrepareRegions()
         SetRegions( regions );
     }
     for ( RegionDynamicRenderable& child : m_regions )
+    {
         child.TakeTransformsOfParent();
+        child.FollowMaterial();
+    }
     if ( m_toCopy.vertices && m_buffers->GetDrawn().vertices )
         CopyBuffers( std::exchange( m_toCopy, {} ) );
 }
