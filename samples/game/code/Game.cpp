@@ -11,6 +11,7 @@
 #include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/label/EngineMedia.h>
+#include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/GraphicsScene.h>
 #include <vorl/sound/InitSound.h>
 #include <vorl/sound/PlaySoundByName.h>
@@ -73,6 +74,10 @@ void Game::EndWorld()
 // By now the shell has updated its modules: input, actions, sound, services and the interface.
 void Game::OnFrame( float seconds )
 {
+    const DisplaySize& window = GetDesc().m_displaySize;
+    if ( window.height > 0 )
+        m_world->Visit<CameraComponent>( [&]( Entity, CameraComponent& camera )
+            { camera.desc.aspectRatio = float( window.width ) / float( window.height ); } );
     m_world->Update( GetLogicStep() );
     m_picture->Show( seconds );
 

@@ -30,9 +30,9 @@ float4 PaintDepth( Corner corner ) : SV_Target
     return corner.place.z;
 }
 
-// The texels of a film are Y, U and V.
+// The texels of a film are V, U and Y.
 float4 PaintFilm( Corner corner ) : SV_Target
 {
-    const float3 yuv = map.Sample( mapSampler, corner.uv ).rgb - float3( 0.0625, 0.5, 0.5 );
+    const float3 yuv = map.Sample( mapSampler, corner.uv ).bgr - float3( 0.0625, 0.5, 0.5 );
     return float4( 1.164 * yuv.x + float3( 1.596 * yuv.z, -0.392 * yuv.y - 0.813 * yuv.z, 2.017 * yuv.y ), 1 );
 }

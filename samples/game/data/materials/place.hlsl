@@ -34,7 +34,9 @@ Corner PlaceDecal( float3 place : POSITION, float3 normal : NORMAL, float2 uv : 
 Corner PlaceSkinned( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0,
     uint4 index : BLENDINDICES, float4 weight : BLENDWEIGHT )
 {
+    // Where a mesh has fewer weights, the card makes the fourth 1.
+    const float last = 1 - dot( weight.xyz, 1 );
     const float3x4 blended = bones[index.x] * weight.x + bones[index.y] * weight.y + bones[index.z] * weight.z +
-                             bones[index.w] * weight.w;
+                             bones[index.w] * last;
     return MakeCorner( blended, place, normal, uv );
 }

@@ -1,5 +1,7 @@
 -- The game writes "speed" into the database. The graph follows "walking", and the name tag shows "steps".
 
+database:SetInt( "steps", database:GetIntOrDefault( "steps", 0 ) ) -- a saved game has some
+
 machine:AddState( "standing", { enter = "Stand", execute = "Watch" } )
 machine:AddState( "walking", { enter = "Walk", execute = "Watch" } )
 machine:ChangeState( "standing" )
