@@ -214,7 +214,8 @@ TEST_F( GuiItemTest, PicturesAndFilmsComeFromTheProgram )
 TEST_F( GuiItemTest, TooltipsOpenLateAndStayInTheView )
 {
     Write( "tips.gui",
-        MakeFile( "tip { type group; offset_x 500; back { type image } } other { type image }" ) );
+        MakeFile( "tip { type group; offset_x 500; anchor center; alignment center; back { type image } }"
+                  "other { type image }" ) );
     GuiScene& scene = gui.GetScene();
     GuiItem* item = Open( "a { type image; tooltip { gui_id tips; template tip; data_source hints;"
                           "placement_mode MOUSE_CURSOR_DYNAMIC } }" )

@@ -58,9 +58,9 @@ TEST_F( MenuSampleTest, HasPicturesBarsAndTextInTheirPlaces )
     EXPECT_TRUE( GetRuns( menu->FindChild( "title" ) ).at( 0 ).style->shadow_enabled );
 
     const GuiItem* news = menu->FindItemByPath( "news.text" );
-    EXPECT_EQ( Round( GetRuns( news ).at( 0 ).clip ), ( Box{ 2040, 1360, 2520, 1480 } ) );
+    EXPECT_EQ( Round( GetRuns( news ).at( 0 ).clip ), ( Box{ 2040, 1292, 2520, 1480 } ) );
     EXPECT_LE( GetDrawnBox( news )[2], 2522 );
-    EXPECT_GT( GetDrawnBox( news )[3], 1480 );
+    EXPECT_LE( GetDrawnBox( news )[3], 1480 );
 }
 
 TEST_F( MenuSampleTest, FollowsTheModelAndTheLanguage )

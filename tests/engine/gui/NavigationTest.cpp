@@ -155,6 +155,32 @@ TEST_F( GuiNavigation, ABrokenGraphKeepsItsSoundNodesAndCallbacksMayRemoveThem )
     EXPECT_EQ( machine.GetSelectedNode(), machine.GetNode( "a" ) );
 }
 
+TEST_F( GuiNavigation, NoMisspeltWordStaysSilent )
+{
+    const std::string states = " neutral { type quad } neutral_selected { type quad }";
+    Open( "a { type group; widht 5; AnimationGroups { go { thsi } } scripts { OnShow { gui_play_anim \"this "
+          "go\" } }" +
+              states +
+              "} l { type image; material missing } m { type image; material missing } f { type group;" +
+              states +
+              "} t { type text_line; style { font ariel; char_heihgt 3; color \"1,2\" } } q { type quad; "
+              "tooltip { gui_idd x } }",
+        "prioritty 3; shortcuts { Cancel bakc; Accpet a } navigation { default_id aa; nodes { a button { "
+        "dwon f; up ff;"
+        "scripts { OnSelct { wait 1 } } } f text_edit } }" );
+    Frame();
+    const Texts lines = reports.TakeLines();
+    for ( const char* told : { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
+              "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`",
+              "`1,2` is no colour", "`gui_idd`", "`prioritty`", "no node 'bakc'", "Accpet", "no node 'aa'",
+              "`dwon`", "no node 'ff'", "`OnSelct`" } )
+        EXPECT_EQ( std::ranges::count_if(
+                       lines, [&]( const std::string& line ) { return line.find( told ) != line.npos; } ),
+            1 )
+            << told;
+    reports.TakeAssertions();
+}
+
 TEST_F( GuiNavigation, ScriptsOfOnePressAreAllHeardAndHidingWaitsForItsScript )
 {
     std::string heard;

@@ -67,6 +67,26 @@ TEST_F( GuiTextEdit, ATextAboveItsLimitCanBeShortened )
     EXPECT_EQ( field.GetText(), "abcd" );
 }
 
+TEST_F( GuiTextEdit, TheCursorStandsInTextThatIsCentredAndRepeatsWhileItsKeyIsHeld )
+{
+    GuiTextEditNode& field = Edit( "text_edit", "type text_line; anchor center; alignment center" );
+    const GuiItem *cursor = screen->FindItemByPath( "f.cursor" ), *text = screen->FindItemByPath( "f.text" );
+    Type( "ab" );
+    EXPECT_NEAR( cursor->GetOffset().x, 50 + text->GetSize().x / 2, 0.01 );
+    Press( VK_LEFT, 2 );
+    EXPECT_NEAR( cursor->GetOffset().x, 50 - text->GetSize().x / 2, 0.01 );
+    Type( "1234567890" ); // wider than the field
+    EXPECT_LE( cursor->GetOffset().x, 100 );
+    EXPECT_GT( cursor->GetOffset().x, 90 );
+    Hold( VK_LEFT, true );
+    for ( int i = 0; i < 12; ++i )
+        Tick( 0.05f );
+    Hold( VK_LEFT, false );
+    Tick( 1 );
+    Type( "x" );
+    EXPECT_EQ( field.GetText(), "123456x7890ab" );
+}
+
 TEST_F( GuiTextEdit, ABoxHasLines )
 {
     GuiTextEditNode& field = Edit( "textbox_edit", "type text_box" );

@@ -99,7 +99,44 @@ TEST_F( GuiTextTest, TheDictionaryFollowsItsFiles )
 
     Write( "localizations.csv", "key,german\nsaying,Ja\n" );
     EXPECT_TRUE( Eventually( [&] { return translate( "german" ) == "Ja"; } ) );
-    Write( "localizations.csv", "key,german\nsaying,\"Nein\n" );
-    EXPECT_TRUE( Eventually( [&] { return !reports.TakeAssertions().empty(); } ) );
-    EXPECT_EQ( translate( "german" ), "Ja" );
+    for ( const char* broken : { "key,german\nsaying,\"Nein\n", "key;german\nsaying;Nein\n" } )
+    {
+        Write( "localizations.csv", broken );
+        EXPECT_TRUE( Eventually( [&] { return !reports.TakeAssertions().empty(); } ) );
+        EXPECT_EQ( translate( "german" ), "Ja" );
+    }
+    std::filesystem::create_directory( folder / "more" );
+    Write( "more/localizations.csv", "key, german\nsaying,Doch\n" );
+    EXPECT_TRUE( Eventually( [&] { return translate( "german" ) == "Doch"; } ) );
+    reports.TakeAssertions();
+    g_languages.SetValue( "germna" );
+    for ( int i = 0; i < 2; ++i )
+        EXPECT_EQ( translate( {} ), "-" );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: no localizations.csv has the language 'germna'" } );
+    g_languages.ResetToDefault();
+}
+
+TEST_F( GuiTextTest, AnEditedStyleIsThatOfTheNextItem )
+{
+    Write( "loud.textstyle", "char_height 20\n" );
+    const auto def = ReadGuiFile( MakeFile( "t { type text_line; content a b; style_name loud }" ) );
+    const auto getHeight = [&]
+    { return gui.GetScene().AddScreen( def, "test", model ).FindChild( "t" )->GetSize().y; };
+    const float height = getHeight();
+    Write( "loud.textstyle", "char_height 40\n" );
+    EXPECT_TRUE( Eventually( [&] { return getHeight() == 2 * height; } ) );
+}
+
+TEST_F( GuiTextTest, BlanksAreThoseOfTheFont )
+{
+    for ( const int size : { 10, 40 } )
+    {
+        const std::string style =
+            " style { char_height " + std::to_string( size ) + "; font \"DejaVu Sans\" } }";
+        GuiRootGroup& screen = Open(
+            "a { type text_line; content ab;" + style + "b { type text_line; content \"a b\";" + style );
+        const float blank = screen.FindChild( "b" )->GetSize().x - screen.FindChild( "a" )->GetSize().x;
+        EXPECT_NEAR(
+            blank / float( size ), Font::OpenSystemFont( "DejaVu Sans" )->GetGlyph( ' ' ).advance, 0.01 );
+    }
 }

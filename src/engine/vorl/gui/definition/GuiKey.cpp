@@ -54,11 +54,7 @@ bool ReadGuiColor( UtfStringView text, float& red, float& green, float& blue )
             compact += character;
     const auto parts = SplitStringAnyOf( compact, "," );
     if ( parts.size() != 3 )
-    {
-        if ( IsLoggingEnabled() )
-            LogWithLocation( Message( "`", text, "` is no colour, such as `255,128,0`" ) );
         return false;
-    }
     red = float( lexical_cast<Component>( parts[0] ) ) / 255;
     green = float( lexical_cast<Component>( parts[1] ) ) / 255;
     blue = float( lexical_cast<Component>( parts[2] ) ) / 255;

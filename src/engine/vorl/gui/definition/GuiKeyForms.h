@@ -100,7 +100,8 @@ struct Rgb
 {
     static void Read( UtfStringView text, auto& color )
     {
-        ReadGuiColor<Component>( text, color.x, color.y, color.z );
+        if ( !ReadGuiColor<Component>( text, color.x, color.y, color.z ) && IsLoggingEnabled() )
+            LogWithLocation( Message( "`", text, "` is no colour, such as `255,128,0`" ) );
     }
 
     static UtfString Write( const auto& color ) { return WriteGuiColor( color.x, color.y, color.z ); }

@@ -19,7 +19,8 @@ void GuiImage::SetMaterial( IdString material )
     GuiManager& manager = GetScene().GetManager();
     const GuiMedia& media = manager.GetMedia();
     m_picture = media.FindPicture( m_material = material );
-    if ( !m_picture && !material.IsEmpty() && IsLoggingEnabled() )
+    static const IdString s_unnamed = GuiImageDef().material;
+    if ( !m_picture && !material.IsEmpty() && material != s_unnamed && IsLoggingEnabled() )
         if ( const Message message( "ERROR: there is no picture '", material.GetString(), "'" );
              manager.IsNews( message.View() ) )
             LogWithLocation( message );

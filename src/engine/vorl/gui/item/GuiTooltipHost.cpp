@@ -63,6 +63,11 @@ void GuiTooltipHost::Open( GuiItem& item )
     if ( GetItem() != &item )
         return;
 
+    if ( !tooltip.attachment_path.empty() &&
+         !item.GetRootGroup()->FindItemByPath( tooltip.attachment_path ) && IsLoggingEnabled() )
+        LogWithLocation( Message( "ERROR: there is no item '", tooltip.attachment_path.View(),
+            "' for the tooltip of ", item.GetFullPath().View() ) );
+
     const auto def =
         part == file.get() ? MakeShared<GuiRootGroupDef>( *file ) : MakeShared<GuiRootGroupDef>( file->id );
     def->full_screen = false;

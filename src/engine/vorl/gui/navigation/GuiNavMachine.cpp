@@ -51,6 +51,8 @@ void GuiNavMachine::ReviewSelection()
     if ( m_scene.GetNavigator().KeepsSelection() )
         for ( GuiNavNode* node : { GetDefaultNode(), m_lastSelectedNode } )
             next = IsReachable( node ) ? node : next;
+    if ( !next && !m_lastSelectedNode && !GetDefaultNode() && m_scene.GetNavigator().KeepsSelection() )
+        next = FindFirstSelectable(); // of a list that is filled while it is open
     if ( next || m_selectedNode )
         SelectNode( next );
 }

@@ -3,6 +3,9 @@
 #include <fstream>
 #include <sstream>
 
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -64,6 +67,12 @@ SharedPtr<Font> Font::OpenSystemFont( UtfStringView name )
     FcChar8* path = nullptr;
     if ( !nearest || FcPatternGetString( nearest.get(), FC_FILE, 0, &path ) != FcResultMatch )
         return nullptr;
+    if ( FcChar8* family = nullptr;
+         name != cUnnamedFont && IsLoggingEnabled() &&
+         FcPatternGetString( nearest.get(), FC_FAMILY, 0, &family ) == FcResultMatch &&
+         FcStrCmpIgnoreCase( family, reinterpret_cast<const FcChar8*>( UtfString( name ).c_str() ) ) != 0 )
+        LogWithLocation( Message( "ERROR: there is no font '", name, "'; '",
+            reinterpret_cast<const char*>( family ), "' stands in for it" ) );
     int faceIndex = 0;
     FcPatternGetInteger( nearest.get(), FC_INDEX, 0, &faceIndex );
 
