@@ -8,7 +8,6 @@
 #include <vorl/decal/DecalLines.h>
 #include <vorl/decal/DecalSystem.h>
 #include <vorl/decal/DecalVariables.h>
-#include <vorl/math/Random.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/report/Message.h>
 #include <vorl/resource/ResourceManager.h>
@@ -57,7 +56,7 @@ void DecalSystem::PlaceDecal( const DecalStruct& decal, const DecalSettings& set
     Math::Transform place{ .position = center, .scale = { decal.scale.x, depth, decal.scale.z } };
     place.LookAlong( decal.normal );
     place.orientation.RotateDegrees( { 0, 0, 1 }, -90 ); // now Y is along the normal
-    place.orientation.RotateDegrees( { 0, 1, 0 }, RandomFloat( 0, 360 ) );
+    place.orientation.RotateDegrees( { 0, 1, 0 }, m_random.GetFloat( 0, 360 ) );
     CreateDecal( decal, place, settings );
 }
 

@@ -201,6 +201,7 @@ void DecalSystem::Describe( TypeBuilder<DecalSystem>& type )
     type.Field( "last_ents", &DecalSystem::m_lastEnts );
     type.Field( "decals_list", &DecalSystem::m_decalsList );
     type.Field( "decals_to_clear", &DecalSystem::m_decalsToClear );
+    type.Field( "random", &DecalSystem::m_random );
 }
 
 static const bool s_filed = FileTypes<DecalSystem::DecalStruct, DecalSystem::DecalTimer, DecalSystem>();

@@ -4,7 +4,6 @@
 #include <vorl/effect/EffectComponents.h>
 #include <vorl/effect/EffectSystem.h>
 #include <vorl/effect/Upright.h>
-#include <vorl/math/Random.h>
 #include <vorl/world/ParentComponent.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -42,9 +41,9 @@ struct EffectFilter
     }
 };
 
-const Effect& Draw( std::span<const Effect> choice )
+const Effect& Draw( std::span<const Effect> choice, Random& random )
 {
-    return choice[Random::Instance().GetInt( 0, int( choice.size() ) - 1 )];
+    return choice[random.GetInt( 0, int( choice.size() ) - 1 )];
 }
 
 /// All empty names are the same.
@@ -84,7 +83,8 @@ void EffectSystem::HandleGroupRequest( const EffectGroupRequest& request )
 
 void EffectSystem::ScheduleStart( Entity owner )
 {
-    VisitGroup( owner, {}, [&]( std::span<const Effect> choice ) { Schedule( owner, {}, Draw( choice ) ); } );
+    VisitGroup( owner, {},
+        [&]( std::span<const Effect> choice ) { Schedule( owner, {}, Draw( choice, m_random ) ); } );
 }
 
 void EffectSystem::ScheduleGroup( const EffectGroupRequest& request )
@@ -92,7 +92,7 @@ void EffectSystem::ScheduleGroup( const EffectGroupRequest& request )
     VisitGroup( request.entity, request.group,
         [&]( std::span<const Effect> choice )
         {
-            const Effect& effect = Draw( choice );
+            const Effect& effect = Draw( choice, m_random );
             SpawnOrAttachEffectRequest& waiting = Schedule( request.entity, request.group, effect );
             waiting.type = request.type;
             if ( request.attachment != cInWorld )
@@ -117,7 +117,7 @@ EffectSystem::SpawnOrAttachEffectRequest& EffectSystem::Schedule(
     Entity owner, StringHash group, const Effect& effect )
 {
     m_spawnRequests.push_back( { .type = effect.spawn ? RequestType::Spawn : RequestType::Attach,
-        .delay = effect.delay + ( effect.random_delay > 0 ? RandomFloat( 0, effect.random_delay ) : 0 ),
+        .delay = effect.delay + ( effect.random_delay > 0 ? m_random.GetFloat( 0, effect.random_delay ) : 0 ),
         .transform = effect.GetTransform(),
         .blueprint = effect.blueprint,
         .attachment = ToHash( effect.bone ),

@@ -52,6 +52,7 @@ void EffectSystem::Describe( TypeBuilder<EffectSystem>& type )
     type.Field( "effect_group_delayed_req_vec", &EffectSystem::m_delayedGroupRequests );
     type.Field( "effect_component_remove_observer", &EffectSystem::m_goneEffects );
     type.Field( "effect_clean_up_request_vec", &EffectSystem::m_cleanUpRequests );
+    type.Field( "random", &EffectSystem::m_random );
 }
 
 static const bool s_filed = FileTypes<EffectSystem, EffectSystem::SpawnOrAttachEffectRequest,
