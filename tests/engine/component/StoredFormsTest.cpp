@@ -8,7 +8,9 @@
 #include <vorl/component/NodeCullerComponent.h>
 #include <vorl/component/Players.h>
 #include <vorl/component/SpawnComponents.h>
+#include <vorl/component/TeamComponents.h>
 #include <vorl/component/VibrateComponent.h>
+#include <vorl/identity/TeamManager.h>
 #include <vorl/serialization/BinarySerializer.h>
 #include <vorl/world/World.h>
 
@@ -58,6 +60,16 @@ TEST_F( StoredFormsTest, EveryComponentIsSavedAndLoadedWithItsDefaults )
         loaded.CollectLiveEntities( entities );
         EXPECT_EQ( entities.size(), ids.size() );
     }
+}
+
+TEST_F( StoredFormsTest, ATeamIsKnownByItsNameAndInOldSavesByItsIndex )
+{
+    const TeamId first = TeamManager::Instance().AddTeam( "first" );
+    const TeamId second = TeamManager::Instance().AddTeam( "second" );
+    EXPECT_EQ( StoredText( TeamComponent{ second }, "team_name" ), "second" );
+    const std::string index = "team\n{\nidx " + std::to_string( first.m_idx ) + "\n}\n";
+    EXPECT_EQ( FromText<TeamComponent>( index + "team_name second" ).team, second );
+    EXPECT_EQ( FromText<TeamComponent>( index ).team, first );
 }
 
 TEST_F( StoredFormsTest, NumbersThatAreStoredAsWords )

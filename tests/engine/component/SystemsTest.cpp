@@ -77,6 +77,23 @@ TEST_F( ComponentSystemsTest, RequestsAreHeardOnBothBuses )
     EXPECT_FALSE( world.IsAlive( ent ) );
 }
 
+TEST_F( ComponentSystemsTest, WhatDissolvesTakesAllUnderItAndNoFurtherRequestPutsItOff )
+{
+    world.AddSystem<LifeTimeSystem>();
+    Heard<FadeEntityOutRequest> fades( world );
+    const Entity wreck = Spawn( {} );
+    world.AttachToParent( Spawn( {} ), wreck );
+    for ( int shot = 0; shot < 4; ++shot )
+    {
+        EXPECT_TRUE( world.IsAlive( wreck ) );
+        world.SendEvent( DissolveEntityRequest{ { wreck }, 2 } );
+        Run( 1, 0.5f );
+    }
+    Run( 2, 0.5f );
+    EXPECT_FALSE( world.IsAlive( wreck ) );
+    EXPECT_EQ( fades.size(), 2 );
+}
+
 TEST_F( ComponentSystemsTest, BoundsFollowTheWorldTransformIfThereIsALocalBox )
 {
     world.AddSystem<BoundsSystem>();

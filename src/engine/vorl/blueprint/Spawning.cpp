@@ -1,5 +1,8 @@
 #include <vorl/blueprint/Spawning.h>
 
+#include <mutex>
+
+#include <vorl/base/Map.h>
 #include <vorl/blueprint/BlueprintComponent.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
@@ -27,8 +30,21 @@ struct SpawnOptions
     bool withChildren = true;
     SharedPtr<EntityBlueprint> blueprint = nullptr; ///< that the template belongs to, if it does
     const Math::Transform* transform = nullptr;     ///< of a new entity, in place of the template's
+    IdString origin = {};                           ///< the blueprint that an entity above was made from
     int depth = 0;                                  ///< how many of the entities above come from templates
 };
+
+/// What hangs under a child without a place appears at the world's origin. It is told once for each blueprint.
+void TellOfLostChildren( IdString blueprint )
+{
+    static std::mutex s_mutex;
+    static FlatSet<StringHash> s_told;
+    const std::lock_guard lock( s_mutex );
+    if ( s_told.insert( blueprint.GetStringHash() ).second )
+        LogWithLocation( Message( "In blueprint `", blueprint.GetString(),
+            "` a child without a TransformComponent has children with one: they are placed from the world's "
+            "origin" ) );
+}
 
 /// One entity being made from a template.
 class Instantiation
@@ -154,10 +170,13 @@ private:
                     m_store.GetComponentManager( id )->NotifyComponentCreated( m_ent, component );
     }
 
+    bool HasPlace( Entity ent ) const { return m_world.GetComponent<const TransformComponent>( ent ); }
+
     void AddChildren()
     {
         SpawnOptions options{ .mask = m_options.childMask };
         options.depth = m_options.depth + 1;
+        options.origin = m_options.blueprint ? m_options.blueprint->GetNameId() : m_options.origin;
         for ( const SharedPtr<EntityTemplate>& source : m_source.GetChildren( true ) )
         {
             if ( options.depth == cMaxDepth )
@@ -168,6 +187,8 @@ private:
             const AttachmentDesc* const place = source->FindComponent<AttachmentDesc>();
             m_world.AttachToParent( child, m_ent, place ? IdString( place->attachment ) : IdString() );
             Instantiation( m_world, child, *source, options ).Run();
+            if ( m_options.depth > 0 && HasPlace( child ) && !HasPlace( m_ent ) )
+                TellOfLostChildren( options.origin );
         }
     }
 

@@ -29,7 +29,8 @@ struct FadeEntityOutRequest : EntityEventBase
     }
 };
 
-/// After the delay the entity fades out, and then it is removed. That takes the place of its lifetime.
+/// After the delay the entity fades out with all that hangs under it, and then it is removed. That takes the place
+/// of its lifetime, unless that ends no later.
 struct DissolveEntityRequest : EntityEventBase
 {
     float duration = 0;

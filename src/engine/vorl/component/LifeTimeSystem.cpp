@@ -35,9 +35,16 @@ void LifeTimeSystem::Init( World& world )
     SubscribeToBoth<DissolveEntityRequest>(
         [&world]( const DissolveEntityRequest& request )
         {
-            if ( world.IsAlive( request.entity ) )
-                if ( auto* life = world.GetOrCreateComponent<LifeTimeComponent>( request.entity ) )
-                    *life = { Timer( request.delay ), request.duration, LifeTimeType::PostDissolve };
+            if ( !world.IsAlive( request.entity ) )
+                return;
+            const LifeTimeComponent wanted{
+                Timer( request.delay ), request.duration, LifeTimeType::PostDissolve };
+            // Who keeps shooting at a wreck does not keep it from going.
+            if ( const auto* const running = world.GetComponent<const LifeTimeComponent>( request.entity );
+                 running && GetEnding( *running ).end - running->time.timePassed <= GetEnding( wanted ).end )
+                return;
+            if ( auto* const life = world.GetOrCreateComponent<LifeTimeComponent>( request.entity ) )
+                *life = wanted;
         } );
 }
 
@@ -53,7 +60,12 @@ void LifeTimeSystem::Update( float deltaTime )
             if ( !( life.time.timePassed < end ) )
                 GetCommandBuffer().DestroyEntity( ent );
             else if ( before <= fade && fade < life.time.timePassed )
-                GetCommandBuffer().SendEvent( FadeEntityOutRequest{ { ent }, end - fade } );
+            {
+                Vector<Entity> fading{ ent };
+                GetWorld().GetChildEntities( ent, fading, true );
+                for ( const Entity each : fading )
+                    GetCommandBuffer().SendEvent( FadeEntityOutRequest{ { each }, end - fade } );
+            }
         } );
 }
 

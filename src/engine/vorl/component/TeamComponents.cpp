@@ -2,6 +2,7 @@
 
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/identity/TeamManager.h>
+#include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
@@ -23,9 +24,24 @@ void TeamDesc::Describe( TypeBuilder<TeamDesc>& type )
     type.Field( "team", &TeamDesc::team );
 }
 
+/// The team's name is stored beside its index, which changes with the table of teams. A known name counts.
+static bool SerializeTeam( SerializationArchive& archive, TeamComponent& component )
+{
+    static const Type& type = *GetTypeRegistry().GetType<TeamComponent>();
+    const TeamManager& teams = TeamManager::Instance();
+    archive.SerializeFields( type, &component );
+    const UtfString* const present = archive.IsLoading() ? nullptr : teams.FindTeamName( component.team );
+    UtfString name = present ? *present : UtfString();
+    archive.Serialize( "team_name", name );
+    if ( const TeamId known = teams.FindTeamId( name ); archive.IsLoading() && known.IsValid() )
+        component.team = known;
+    return true;
+}
+
 void TeamComponent::Describe( TypeBuilder<TeamComponent>& type )
 {
     type.Field( "team", &TeamComponent::team );
+    type.Serializer<&SerializeTeam>();
 }
 
 void EnemyTeamComponent::Describe( TypeBuilder<EnemyTeamComponent>& type )

@@ -8,14 +8,25 @@
 namespace Vorl
 {
 
-TableFile::TableFile( UtfStringView path )
-    : m_scope( path )
+static MemoryStream Load( UtfStringView path )
 {
     MemoryStream file;
     Vfs* const vfs = GetVfs();
     if ( !vfs || vfs->RequestAndWait( path, &file ).error != VfsError::None )
-        LogWithLocation( "The file is missing: only the names that code adds are known" );
-    else if ( file.Seek( 0, SeekOrigin::Start ); !PTreeReaderKvp( *this ).Read( &file ) )
+        LogWithLocation( Message( "There is no `", path, "`: only the names that code adds are known" ) );
+    file.Seek( 0, SeekOrigin::Start );
+    return file;
+}
+
+TableFile::TableFile( UtfStringView path )
+    : TableFile( path, Load( path ) )
+{
+}
+
+TableFile::TableFile( UtfStringView path, MemoryStream file )
+    : m_scope( path )
+{
+    if ( !PTreeReaderKvp( *this ).Read( &file ) )
         LogWithLocation( "The file cannot be read: only the names that code adds are known" );
 }
 

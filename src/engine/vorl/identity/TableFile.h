@@ -6,6 +6,8 @@
 namespace Vorl
 {
 
+class MemoryStream;
+
 /// What a file of names holds, read through the file system. That it is missing is logged and gives an empty
 /// tree; so does, with a report, a broken one. What is reported while the object lives names the file, so let
 /// it live for as long as it is read:
@@ -17,6 +19,8 @@ public:
     explicit TableFile( UtfStringView path );
 
 private:
+    TableFile( UtfStringView path, MemoryStream file );
+
     const ReadingScope m_scope;
 };
 

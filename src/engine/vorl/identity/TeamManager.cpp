@@ -175,6 +175,19 @@ Optional<std::uint8_t> TeamManager::FindRelationId( StringHash relation ) const
     return found == m_relationIds.end() ? std::nullopt : Optional<std::uint8_t>( found->second );
 }
 
+Optional<std::uint8_t> TeamManager::ReadRelationId( IdString relation ) const
+{
+    const Optional<std::uint8_t> id = FindRelationId( relation.GetStringHash() );
+    const UtfString key = Message( "relation ", relation.GetString() ).View(); // a team may have that name
+    if ( !id && !m_misspelt.FindId( StringHash( key.View() ) ) )
+    {
+        m_misspelt.GetOrAddId( key );
+        LogWithLocation( Message(
+            "Trying to use relation: '", relation.GetString(), "' which is not present in `", cFile, "`" ) );
+    }
+    return id;
+}
+
 bool TeamManager::HasRelation( StringHash relation, TeamId first, TeamId second ) const
 {
     const Optional<std::uint8_t> id = FindRelationId( relation );

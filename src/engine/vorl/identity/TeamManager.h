@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/IdString.h>
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/identity/NameIdTable.h>
@@ -75,6 +76,9 @@ public:
     UtfString FormatMask( TeamMask mask ) const;
 
     Optional<std::uint8_t> FindRelationId( StringHash relation ) const;
+
+    /// The same for names in data: an unknown one is logged once.
+    Optional<std::uint8_t> ReadRelationId( IdString relation ) const;
 
     /// Whether the first team holds the second so; false for an unknown relation.
     bool HasRelation( StringHash relation, TeamId first, TeamId second ) const;

@@ -42,9 +42,10 @@ void AffectorComponent::Add( UniquePtr<AffectorLambda> lambda, bool removeOnComp
 
 void AffectorComponent::Update( World& world, Entity ent, float dt )
 {
-    for ( const UniquePtr<Affector>& affector : m_affectors )
-        if ( !affector->lambda->IsCompleted() )
-            affector->lambda->Update( world, ent, dt );
+    // They may add further ones, which begin in the next frame.
+    for ( std::size_t i = 0, count = m_affectors.size(); i < std::min( count, m_affectors.size() ); ++i )
+        if ( AffectorLambda& lambda = *m_affectors[i]->lambda; !lambda.IsCompleted() )
+            lambda.Update( world, ent, dt );
     const auto gone = std::ranges::remove_if( m_affectors, []( const UniquePtr<Affector>& affector )
         { return affector->removeOnCompletion && affector->lambda->IsCompleted(); } );
     m_affectors.erase( gone.begin(), gone.end() );

@@ -6,7 +6,8 @@
 namespace Vorl
 {
 
-/// What the movements that speed up and slow down have in common.
+/// What the movements that speed up and slow down have in common. Under a scaled parent, forward and homing
+/// movements count their speed in the parent's space, SimpleDirMovement counts it in the world.
 class DrivenMovement : public SimpleMovement
 {
 public:

@@ -22,7 +22,7 @@ void LightComponent::FillLight( const Math::Transform& transform, Light& light )
     light.position = transform.position;
     light.orientation = transform.orientation;
     light.direction = RotateVector( transform.orientation, { 1, 0, 0 } );
-    light.colour = desc.color * desc.factor;
+    light.colour = desc.color * std::max( desc.factor, 0.0f ); // the last step of a fade may lead below
     light.range = desc.range * scale;
     light.size = desc.size * scale;
     light.attenuationBias = desc.attenuationBias;

@@ -30,8 +30,9 @@ bool TeamRelationTriggerFilter::FilterOut( const World& world, Entity trigger, E
 {
     // A misspelt team has been logged when it was read; it is not worth a report in every frame.
     const TeamId own = GetTeam( world, check_parent ? world.GetParentEntity( trigger ) : trigger );
-    return !ToTeamMask( own ) ||
-           !GetTeamManager( world )->HasRelation( relation_name.GetStringHash(), own, GetTeam( world, ent ) );
+    const TeamManager& teams = *GetTeamManager( world );
+    const Optional<std::uint8_t> relation = teams.ReadRelationId( relation_name );
+    return !ToTeamMask( own ) || !relation || !teams.HasRelationById( *relation, own, GetTeam( world, ent ) );
 }
 
 bool TeamTriggerFilter::FilterOut( const World& world, Entity, Entity ent ) const
