@@ -21,12 +21,9 @@ PhysicsQueryHit FromPx( const PxQueryHit& hit )
         hit.distance };
 }
 
-/// A damaged file has been reported, and is not read again for each body and query.
 static SharedPtr<PhysxMesh> LoadMesh( IdString name )
 {
-    ResourceManager& manager = *ResourceManager::Instance();
-    const SharedPtr<Resource> known = manager.FindResource( name.GetStringHash(), GetTypeHash<PhysxMesh>() );
-    return known && known->GetState() == ResourceState::Failed ? nullptr : manager.Load<PhysxMesh>( name );
+    return ResourceManager::Instance()->LoadOnce<PhysxMesh>( name );
 }
 
 static Optional<PxGeometryHolder> Convert( const PhysicsMeshShape& shape )
