@@ -25,7 +25,8 @@
 
 using namespace Vorl;
 
-// Systems run side by side where they touch different components, and otherwise in this order.
+// Systems run side by side where they touch different components, and otherwise by their places, whatever the order
+// here. Those of the game name none: each stays behind the one before it.
 void Yard::AddSystems( World& world, const SharedPtr<GraphicsScene>& scene )
 {
     // What is wanted

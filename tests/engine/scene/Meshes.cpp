@@ -114,6 +114,34 @@ TEST_F( Meshes, EditedFilesAreShownAndChosenMaterialsStay )
     EXPECT_TRUE( Eventually( [&] { return Step(), old.expired(); } ) );
 }
 
+TEST_F( Meshes, WhatWasMissingIsShownWhenItsFileComes )
+{
+    const Entity ent = AddBox( { 10, 0, 0 }, "late.mesh" );
+    GetMesh( ent ).SetMaterial( "late_paint" );
+    Step();
+    EXPECT_EQ( GetMaterials( ent ), Texts{ "error" } );
+    EXPECT_EQ( reports.TakeAssertions().size(), 2u );
+    WriteData( "late.material", "material late_paint {\ntechnique {\npass {\n}\n}\n}\n" );
+    EXPECT_TRUE( Eventually( [&] { return Step(), GetMaterials( ent ) == Texts{ "late_paint" }; } ) );
+    WriteData( "late.mesh", MakeMeshFile( { "stone", "stone" } ) );
+    EXPECT_TRUE( Eventually(
+        [&] {
+            return Step(), GetMaterials( ent ) == Texts{ "late_paint", "late_paint" };
+        } ) );
+    EXPECT_EQ( GetRecord( ent ).GetEntries()[0].subMesh->GetIndexData().indexCount, 3u );
+}
+
+TEST_F( Meshes, TheyAreOrderedByTheMiddleOfTheirBounds )
+{
+    AddMeshFile( "reed.mesh", GetReedFile() );
+    MeshComponent reed;
+    reed.Unpack( { .material = "moss", .mesh = "reed.mesh" } );
+    const Entity ent = Spawn( std::move( reed ), { 10, 0, 0 } );
+    Step();
+    EXPECT_NEAR( GetRecord( ent ).centre.y, 60, 1 );
+    EXPECT_NEAR( GetRecord( ent ).centre.x, 10, 1 );
+}
+
 TEST_F( Meshes, TemplatesPackAndUnpackDescriptions )
 {
     const Entity first = AddBox( { 10, 0, 0 }, "tower.mesh" );
