@@ -40,6 +40,14 @@ struct TeamManagerTest : Test
     TeamManager teams;
 };
 
+TEST_F( TeamManagerTest, AMisspeltRelationIsToldOnce )
+{
+    for ( int i = 0; i < 2; ++i )
+        EXPECT_FALSE( teams.ReadRelationId( "hostilty" ) );
+    EXPECT_TRUE( teams.ReadRelationId( "hostility" ) );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "'hostilty'" ) ) );
+}
+
 TEST_F( TeamManagerTest, WhatIsSaidOfATeamHoldsForThoseBelowIt )
 {
     teams.AddTeam( "pet", teams.FindTeamId( "ally" ) );

@@ -65,6 +65,25 @@ TEST_F( AffectorTest, LightsFollowTheirFormulas )
     }
 }
 
+TEST_F( AffectorTest, OneMayAddTheNext )
+{
+    struct Adding : AffectorLambda
+    {
+        void Update( World& world, Entity ent, float ) override
+        {
+            for ( int i = 0; i < 100; ++i )
+                world.GetComponent<AffectorComponent>( ent )->Add( MakeUnique<AffectorLambda>(), false );
+            Complete();
+        }
+    };
+
+    AffectorComponent affectors;
+    affectors.Add( MakeUnique<Adding>(), true );
+    const Entity lamp = Spawn( {}, std::move( affectors ) );
+    Run( 2, 0.5f );
+    EXPECT_EQ( CountOf( lamp ), 100 );
+}
+
 TEST_F( AffectorTest, MeshesBlinkAndSizesSwing )
 {
     const Entity blinking = Spawn( {}, MeshComponent(), Read( "EmissiveBlinkAffector", "time 1\npower 4" ) );
