@@ -9,6 +9,14 @@
 
 #include <platform/gpu/Machine.h>
 
+#ifdef __SANITIZE_THREAD__
+/// The thread sanitizer does not see into the driver.
+extern "C" const char* __tsan_default_options()
+{
+    return "ignore_noninstrumented_modules=1";
+}
+#endif
+
 namespace Gpu::Vulkan
 {
 namespace
@@ -18,8 +26,8 @@ constexpr const char* cExtensions[] = { VK_EXT_EXTERNAL_MEMORY_HOST_EXTENSION_NA
     VK_EXT_ROBUSTNESS_2_EXTENSION_NAME, VK_EXT_CUSTOM_BORDER_COLOR_EXTENSION_NAME };
 
 /// For windows that are seen, where the system has them.
-constexpr const char* cSurfaceExtensions[] = { VK_KHR_SURFACE_EXTENSION_NAME, "VK_KHR_xlib_surface",
-    "VK_KHR_xcb_surface", "VK_KHR_wayland_surface" };
+constexpr const char* cSurfaceExtensions[] = {
+    VK_KHR_SURFACE_EXTENSION_NAME, "VK_KHR_xlib_surface", "VK_KHR_xcb_surface", "VK_KHR_wayland_surface" };
 
 /// Whether a list of what is there has that name.
 bool Has( const std::vector<VkExtensionProperties>& extensions, std::string_view name )

@@ -244,7 +244,6 @@ void Painter::BindSets( const PipelineVariants& pipeline, VkPipelineBindPoint po
                 writes[index] = { .sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
                     .dstSet = bound.set,
                     .dstBinding = place.binding,
-                    .dstArrayElement = place.element,
                     .descriptorCount = 1,
                     .descriptorType = place.type,
                     .pImageInfo = &images[index],

@@ -26,7 +26,8 @@ VkDescriptorType GetType( const Program::Need& need )
     }
 }
 
-using Key = std::tuple<std::string, Stage, Hlsl::Locations>;
+/// The code is told by its hash, as it is long and may be gone.
+using Key = std::tuple<std::size_t, Stage, Hlsl::Locations>;
 
 std::map<Key, std::weak_ptr<const Shader>>& GetShaders()
 {
@@ -52,7 +53,7 @@ std::shared_ptr<const Shader> Shader::Find(
     const Program& program, Stage stage, const Hlsl::Locations& inputs )
 {
     auto& shaders = GetShaders();
-    const Key key( program.code ? *program.code : "", stage, inputs );
+    const Key key( std::hash<std::string>()( program.code ? *program.code : "" ), stage, inputs );
     if ( const auto found = shaders.find( key ); found != shaders.end() )
         if ( auto shader = found->second.lock() )
             return shader;
@@ -83,7 +84,7 @@ Shader::Shader( const Program& program, Stage stage, const Hlsl::Locations& inpu
     {
         const unsigned binding = spirvLayout.firstBindings[std::size_t( need.kind )] + need.slot;
         bindings.push_back( { binding, GetType( need ), 1, VkShaderStageFlags( GetFlag( stage ) ) } );
-        places.push_back( { binding, 0, GetType( need ) } );
+        places.push_back( { binding, GetType( need ) } );
     }
     const VkDescriptorSetLayoutCreateInfo layoutInfo{
         .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO,

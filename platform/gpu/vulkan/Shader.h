@@ -17,7 +17,6 @@ public:
     struct Place
     {
         unsigned binding = 0;
-        unsigned element = 0;
         VkDescriptorType type = VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
     };
 

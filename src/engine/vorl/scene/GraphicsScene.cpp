@@ -7,8 +7,8 @@
 namespace Vorl
 {
 
-/// No picture takes that long.
-static constexpr std::chrono::seconds cLongWait( 3 );
+/// No picture takes that long, even where a busy processor draws it.
+static constexpr std::chrono::seconds cLongWait( 10 );
 
 GraphicsScene::GraphicsScene( UniquePtr<LightTester> lightTester )
     : m_lightTester( std::move( lightTester ) )
