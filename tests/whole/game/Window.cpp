@@ -1,0 +1,110 @@
+// The game draws on a thread of its own while its window changes and its files are edited, broken and mended.
+
+#include "Session.h"
+
+#include <iostream>
+#include <random>
+
+#include <platform/win32/Host.h>
+#include <support/WholeFiles.h>
+
+using namespace Vorl;
+using namespace std::chrono_literals;
+
+namespace
+{
+
+constexpr const char* cEdited[] = { "materials/yard.material", "materials/surfaces.program",
+    "materials/paint.hlsl", "materials/place.hlsl", "models/crate.mesh", "models/reed.mesh",
+    "films/stripes.ogv" };
+
+/// What a user can do to a window, and a program to its own.
+void ChangeWindow( Session& game, std::mt19937& chance )
+{
+    const Win32::HWND window = game.GetWindow().handle;
+    const int width = 200 + int( chance() % 200 );
+    const int height = 100 + int( chance() % 100 );
+    switch ( chance() % 7 )
+    {
+    case 0:
+        Win32::ShowWindow( window, Win32::SW_FORCEMINIMIZE );
+        break;
+    case 1:
+        Win32::SetFocus( nullptr );
+        break;
+    case 2:
+        game.GetRenderWindow().resize( width, height, true, false );
+        break;
+    case 3:
+        game.GetRenderWindow().resize( width, height, false, chance() % 2 );
+        break;
+    case 4:
+        Win32::ShowWindow( window, Win32::SW_RESTORE );
+        Win32::SetFocus( window );
+        break;
+    default:
+        Win32::SetWindowPos( window, nullptr, 0, 0, width, height, 0 );
+    }
+}
+
+void DisturbPicture( WholeGame& test, std::chrono::seconds duration )
+{
+    const int seed = testing::UnitTest::GetInstance()->random_seed();
+    std::cout << "The same again with --gtest_random_seed=" << seed << std::endl;
+    std::mt19937 chance( seed );
+    test.options.drawsOnOwnThread = true;
+    test.Play(
+        [&]( Session& game )
+        {
+            {
+                Win32::Host& host = Win32::GetHost();
+                const std::lock_guard lock( host.mutex );
+                host.monitors[0].area = { 0, 0, 480, 270 }; // a whole picture takes the software GPU long
+            }
+            game.Play();
+            game.Wait( 25 );
+            std::map<std::string, std::string> whole;
+            for ( const char* file : cEdited )
+                whole[file] = ReadWholeFile( test.data + file );
+
+            const auto end = std::chrono::steady_clock::now() + duration;
+            while ( std::chrono::steady_clock::now() < end )
+            {
+                ChangeWindow( game, chance );
+                const std::string file = cEdited[chance() % std::size( cEdited )];
+                const std::string& bytes = whole[file];
+                WriteWholeFile(
+                    test.data + file, chance() % 2 ? bytes : bytes.substr( 0, chance() % bytes.size() ) );
+                game.Wait( int( chance() % 5 ) );
+                // Each broken file is reported, and nothing else is but how slow a busy machine draws.
+                constexpr const char* cExpected[] = { "shader", "is broken", "syntax error", "material",
+                    "video", "waits for its last picture" };
+                for ( const std::string& report : test.reports.TakeAssertions() )
+                    EXPECT_TRUE( std::ranges::any_of(
+                        cExpected, [&]( const char* part ) { return report.find( part ) != report.npos; } ) )
+                        << report;
+                test.reports.TakeLines();
+            }
+
+            for ( const auto& [file, bytes] : whole )
+                WriteWholeFile( test.data + file, bytes );
+            Win32::ShowWindow( game.GetWindow().handle, Win32::SW_RESTORE );
+            Win32::SetFocus( game.GetWindow().handle );
+            game.GetRenderWindow().resize( 160, 90, false, false );
+            EXPECT_TRUE( game.IsDrawn( "Paint" ) );
+            EXPECT_TRUE( game.WaitUntil( [&] { return game.GetDesc().m_displaySize.width == 160; } ) );
+        } );
+    test.reports.TakeAssertions();
+}
+
+} // namespace
+
+TEST_P( WholeGame, ItsPictureOutlastsChangesOfTheWindowAndBrokenFiles )
+{
+    DisturbPicture( *this, 5s );
+}
+
+TEST_P( WholeGame, DISABLED_ItsPictureOutlastsTenMinutesOfThem )
+{
+    DisturbPicture( *this, 10min );
+}
