@@ -42,8 +42,8 @@ vorl_package( vulkan PKGCONFIG vulkan )
 vorl_package( sdl2 PKGCONFIG sdl2 )
 # Its own CMake package fails without the command-line tools, so the archives are named.
 vorl_package( glslang
-    LIBRARIES SPIRV SPIRV-Tools-opt SPIRV-Tools glslang MachineIndependent OSDependent HLSL OGLCompiler GenericCodeGen
-        glslang-default-resource-limits Threads::Threads
+    LIBRARIES SPIRV SPIRV-Tools-opt SPIRV-Tools glslang MachineIndependent OSDependent HLSL OGLCompiler
+        GenericCodeGen glslang-default-resource-limits Threads::Threads
     DEFINITIONS ENABLE_HLSL )
 
 # luabind is built by scripts/setup, outside the tree, where scripts/luabind says. Only what uses it needs it.
