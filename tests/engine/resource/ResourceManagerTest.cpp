@@ -9,9 +9,9 @@
 
 TEST_F( ResourceManagerTest, LoadsOnceWithDependenciesForManyThreads )
 {
-    Write( "a.note", "a needs b.note needs c.note" );
-    Write( "b.note", "b needs c.note" );
-    Write( "c.note", "c" );
+    Write( "a.note", "a needs b.note needs c.NOTE" );
+    Write( "b.note", "b needs c.NOTE" );
+    Write( "c.NOTE", "c" );
     Write( "other", "no note" );
     Mount();
 
@@ -23,7 +23,7 @@ TEST_F( ResourceManagerTest, LoadsOnceWithDependenciesForManyThreads )
         EXPECT_EQ( loads[i].get(), note );
     EXPECT_EQ( note->text, "a" );
     EXPECT_EQ( GetState( "b.note" ), ResourceState::Loaded );
-    EXPECT_EQ( GetState( "c.note" ), ResourceState::Loaded );
+    EXPECT_EQ( GetState( "c.NOTE" ), ResourceState::Loaded );
     EXPECT_EQ( plugin->prepared, 3 );
     EXPECT_EQ( manager.Load<Note>( IdString( "a.note" ) ), note );
     EXPECT_EQ( plugin->prepared, 3 );
