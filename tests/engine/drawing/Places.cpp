@@ -112,3 +112,102 @@ TEST_F( DrawingTest, AStripFollowsItsMaterialThatComesLateAndIsEdited )
         EXPECT_TRUE( Eventually( [&] { return DrawFrame().at( 0 ).pipeline->fixed.depthBias == -bias; } ) );
     }
 }
+
+namespace
+{
+
+/// What the card makes of squares across the view, each in one colour.
+struct Painted
+    : DrawingTest
+    , testing::WithParamInterface<const char*>
+{
+    Painted()
+    {
+        Write( "square.hlsl", "float4x4 world; float4x4 viewProjection; float4 tint;\n"
+                              "float4 Place( float3 p : POSITION ) : SV_Position\n"
+                              "{ return mul( viewProjection, mul( world, float4( p, 1 ) ) ); }\n"
+                              "float4 Paint() : SV_Target { return tint; }\n" );
+        std::string materials =
+            "vertex_program PlaceSquare hlsl\n{\nsource square.hlsl\ntarget vs_5_0\nentry_point Place\n"
+            "default_params\n{\nparam_named_auto world world_matrix\nparam_named_auto viewProjection "
+            "viewproj_matrix\n}\n}\n"
+            "fragment_program PaintSquare hlsl\n{\nsource square.hlsl\ntarget ps_5_0\nentry_point Paint\n}\n";
+        for ( const auto& [name, more, tint] :
+            { std::tuple( "wall", "", "0 1 0 1" ), { "decal", "depth_bias 16", "0 0 1 1" },
+                { "near_pane", "scene_blend alpha_blend\ndepth_write off", "1 0 0 1" },
+                { "far_pane", "scene_blend alpha_blend\ndepth_write off", "0 1 0 1" } } )
+            materials += std::string( "material " ) + name + "\n{\ntechnique\n{\npass\n{\n" + more +
+                         "\nvertex_program_ref PlaceSquare\n{\n}\nfragment_program_ref PaintSquare\n{\n"
+                         "param_named tint float4 " +
+                         tint + "\n}\n}\n}\n}\n";
+        Write( "square.material", materials );
+        Start( GetParam() );
+        window = OpenWindow( 8, 8 );
+        renderer->SetView( "main", { .target = window } );
+    }
+
+    ~Painted() override { machine.draws = m_drewBefore; }
+
+    /// Its sides change places with `side`.
+    Entity AddSquare( const char* material, float x, float side = 1 )
+    {
+        DynamicGeometryComponent square = MakeStrip( SYNC_ON_CHANGE, material );
+        for ( int i = 0; i < 4; ++i )
+            square.EditVertices<Vector3>()[i] = { x, i / 2 * 200.0f - 100, ( i % 2 * 200 - 100 ) * side };
+        square.EditRegions()[0].aabb = { { x, 0, 0 }, { 1, 100, 100 } };
+        return Spawn( std::move( square ), {} );
+    }
+
+    /// The colour of the last frame's first point.
+    std::uint32_t GetColour()
+    {
+        for ( int buffer = 0; buffer < 4; ++buffer ) // whichever of them the window gives
+            Step();
+        std::vector<std::uint32_t> pixels( window->getWidth() * window->getHeight() );
+        window->copyContentsToMemory(
+            Ogre::PixelBox( window->getWidth(), window->getHeight(), 1, Ogre::PF_A8B8G8R8, pixels.data() ) );
+        return pixels[0] & 0xFFFFFF;
+    }
+
+    static constexpr std::uint32_t cRed = 0xFF, cGreen = 0xFF00, cBlue = 0xFF0000;
+
+private:
+    Ogre::DrawWindow* window = nullptr;
+    const bool m_drewBefore = machine.draws.exchange( true );
+};
+
+INSTANTIATE_TEST_SUITE_P( RenderSystems, Painted, testing::Values( "dx11", "dx12" ) );
+
+} // namespace
+
+TEST_P( Painted, AMirroredSquareIsSeenFromTheSameSide )
+{
+    int seen = 0;
+    for ( const float side : { 1.0f, -1.0f } )
+    {
+        const Entity square = AddSquare( "wall", 10, side );
+        const std::uint32_t colour = GetColour();
+        seen += colour == cGreen;
+        world->GetComponent<TransformComponent>( square )->world.scale.z = -1;
+        EXPECT_EQ( GetColour(), colour );
+        world->RemoveEntity( square );
+        Step();
+    }
+    EXPECT_EQ( seen, 1 );
+}
+
+TEST_P( Painted, ADecalLiesOnItsWallAndTheNearestPaneOnTop )
+{
+    for ( const float side : { 1.0f, -1.0f } )
+    {
+        AddSquare( "decal", 10, side );
+        AddSquare( "wall", 10, side );
+    }
+    EXPECT_EQ( GetColour(), cBlue );
+    for ( const float side : { 1.0f, -1.0f } )
+    {
+        AddSquare( "near_pane", 5, side );
+        AddSquare( "far_pane", 8, side );
+    }
+    EXPECT_EQ( GetColour(), cRed );
+}
