@@ -24,13 +24,10 @@ bool SerializeDefinition( SerializationArchive& archive, T& resource )
 }
 
 template<class T>
-SharedPtr<const typename T::Definition> FindDefinition( StringHash name )
+SharedPtr<const typename T::Definition> FindDefinition( IdString name )
 {
-    ResourceManager& manager = *ResourceManager::Instance();
-    SharedPtr<Resource> resource = manager.FindResource( name, GetTypeHash<T>() );
-    if ( resource && !resource->IsLoaded() && resource->GetState() != ResourceState::Failed )
-        resource = manager.LoadResource( name, GetTypeHash<T>(), true );
-    return resource && resource->IsLoaded() ? static_cast<T&>( *resource ).definition : nullptr;
+    const SharedPtr<T> resource = ResourceManager::Instance()->LoadOnce<T>( name, false );
+    return resource ? resource->definition : nullptr;
 }
 
 template<class T, FixedText extension>
@@ -109,12 +106,12 @@ void MusicPlaylist::Describe( TypeBuilder<MusicPlaylist>& type )
 
 SharedPtr<const SoundDef> FindSoundDef( IdString name )
 {
-    return FindDefinition<SoundDefResource>( name.GetStringHash() );
+    return FindDefinition<SoundDefResource>( name );
 }
 
 SharedPtr<const SoundGroupDef> FindSoundGroup( IdString name )
 {
-    return FindDefinition<SoundGroupResource>( name.GetStringHash() );
+    return FindDefinition<SoundGroupResource>( name );
 }
 
 Vector<SharedPtr<const SoundDef>> FindSoundsOfGroup( IdString group )
