@@ -20,6 +20,12 @@ constexpr Controls cPad{ PAD_DPAD_UP, PAD_DPAD_DOWN, PAD_DPAD_LEFT, PAD_DPAD_RIG
 /// The screens of samples/gui that are filled by a program, with its part in them.
 struct GuiScreens : GuiInputTest
 {
+    GuiScreens()
+    {
+        // As large as gui/bar.
+        gui.GetMedia().findPicture = []( IdString ) { return Optional( GuiPicture{ { 200, 16 } } ); };
+    }
+
     ~GuiScreens() override { g_languages.ResetToDefault(); }
 
     /// A copy of one of the screen's own items.

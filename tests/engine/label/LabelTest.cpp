@@ -289,6 +289,16 @@ TEST_F( Labels, FollowTheirFileUnlessItIsBroken )
     reports.TakeAssertions();
 }
 
+TEST_F( Labels, ComeWithTheirFile )
+{
+    Add( GuiComponent{ .defName = "late" } );
+    EXPECT_EQ( Draw(), std::nullopt );
+    EXPECT_FALSE( reports.TakeAssertions().empty() );
+    Write( "late.gui",
+        Unfold( "GUI { id late; width 40; height 20; layout { icon { type image; material a } } }" ) );
+    EXPECT_TRUE( Eventually( [&] { return Draw() == cMiddle; } ) );
+}
+
 TEST( GuiDesc, StoresModeAndAlignmentByName )
 {
     EXPECT_EQ( StoredText( GuiDesc(), "mode" ), "normal" );

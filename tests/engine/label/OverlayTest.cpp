@@ -138,7 +138,7 @@ TEST_P( Overlays, ComeAfterTheViewsAndShowTheirWindowOnceAlsoWithoutAny )
     const auto getScreen = [&]
     {
         machine.Finish();
-        return Win32::GetHost().screen.At( 960, 550 );
+        return Win32::GetHost().screen.At( 1050, 580 ); // beside the cube
     };
     Add( { .kind = Kind::Shape } );
     overlay->Show( MakeShared<GuiDrawList>( list ) );

@@ -14,7 +14,8 @@ GuiDatabase* GuiDatabase::Instance()
 
 SharedPtr<GuiTextStyleDef> GuiDatabase::GetTextStyle( UtfStringView name ) const
 {
-    if ( const auto file = TryLoad<GuiTextStyleFile>( name ) )
+    if ( const auto file =
+             ResourceManager::Instance()->LoadOnce<GuiTextStyleFile>( IdString( name ), false ) )
         return file->style;
     Assert( Message( "Warning: Text style named '", name, "' does not exist!" ) );
     return nullptr;

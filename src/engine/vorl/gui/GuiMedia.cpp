@@ -62,7 +62,7 @@ const bool s_filed = FileResourcePlugin<PicturePlugin>();
 
 Optional<GuiPicture> FindPictureFile( IdString material )
 {
-    const auto file = TryLoad<GuiPictureFile>( material.GetStringHash() );
+    const auto file = ResourceManager::Instance()->LoadOnce<GuiPictureFile>( material, false );
     return file ? Optional( GuiPicture{ file->size } ) : std::nullopt;
 }
 

@@ -28,13 +28,4 @@ struct GuiTextStyleFile : SelfAware<GuiTextStyleFile, Resource>
 /// The screen in the text of a GUI file. Null, after a report, when that is broken.
 SharedPtr<GuiRootGroupDef> ReadGuiFile( UtfStringView text );
 
-/// A loaded resource, or null. One that is broken is reported, one that does not exist is not.
-template<class T>
-SharedPtr<T> TryLoad( StringHash name )
-{
-    const SharedPtr<Resource> resource =
-        ResourceManager::Instance()->LoadResource( name, GetTypeHash<T>(), true );
-    return resource && resource->IsLoaded() ? std::static_pointer_cast<T>( resource ) : nullptr;
-}
-
 } // namespace Vorl

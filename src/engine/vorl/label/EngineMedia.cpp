@@ -73,7 +73,7 @@ GuiPicture GetPicture( const Material& material )
 
 Optional<GuiPicture> FindPicture( IdString name )
 {
-    const SharedPtr<Material> material = TryLoad<Material>( name.GetStringHash() );
+    const SharedPtr<Material> material = ResourceManager::Instance()->LoadOnce<Material>( name, false );
     if ( !material )
         return FindPictureFile( name );
     // A film has no texture before it plays.

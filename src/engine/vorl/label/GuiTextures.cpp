@@ -21,8 +21,8 @@ namespace
 SharedPtr<Texture> LoadPictureFile( IdString name )
 {
     for ( const char* extension : cGuiPictureExtensions )
-        if ( auto file =
-                 TryLoad<Texture>( StringHash( Message( name.GetString(), '.', extension ).View() ) ) )
+        if ( auto file = ResourceManager::Instance()->LoadOnce<Texture>(
+                 IdString( Message( name.GetString(), '.', extension ).View() ), false ) )
             return file;
     return nullptr;
 }
@@ -96,7 +96,7 @@ const GuiTextures::Picture& GuiTextures::FindPicture( IdString name )
         return picture;
     if ( isNew || IsReplaced( picture.material.get() ) || IsReplaced( picture.file.get() ) )
     {
-        picture.material = TryLoad<Material>( name.GetStringHash() );
+        picture.material = ResourceManager::Instance()->LoadOnce<Material>( name, false );
         picture.file = picture.material ? nullptr : LoadPictureFile( name );
     }
     return picture;

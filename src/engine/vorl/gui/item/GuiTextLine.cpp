@@ -18,7 +18,8 @@ static constexpr float cDistanceFieldSize = 48, cLargestGlyphSize = 256;
 static SharedPtr<const GuiTextStyleDef> FindStyle( const GuiTextLineDef& def )
 {
     if ( !def.style_name.empty() )
-        if ( const auto file = TryLoad<GuiTextStyleFile>( def.style_name.View() ) )
+        if ( const auto file = ResourceManager::Instance()->LoadOnce<GuiTextStyleFile>(
+                 IdString( def.style_name ), false ) )
             return file->style;
     return def.style ? def.style : MakeShared<GuiTextStyleDef>();
 }

@@ -13,7 +13,7 @@ SharedPtr<Font> FontCache::Get( IdString name )
     UtfStringView file = name.GetString();
     if ( file.ends_with( "df" ) )
         file.remove_suffix( 2 );
-    if ( const SharedPtr<Font> font = TryLoad<Font>( file ) )
+    if ( const SharedPtr<Font> font = ResourceManager::Instance()->LoadOnce<Font>( IdString( file ), false ) )
         return m_found[name] = font;
 
     const auto [system, isNew] = m_systemFonts.try_emplace( IdString( file ) );
