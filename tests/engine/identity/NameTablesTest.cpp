@@ -58,7 +58,7 @@ TEST( TableFile, IsReadThroughTheFileSystemAndMissedInOneLine )
     EXPECT_EQ( types.GetTypeId( "building" ), TypeId( 2 ) );
     reports.TakeLines();
     EXPECT_FALSE( TableFile( "absent.kvp" ).HasChildren() );
-    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "missing" ) ) );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "no `absent.kvp`" ) ) );
 
     for ( int i = 3; i < 64; ++i )
         EXPECT_EQ( types.AddType( std::to_string( i ) ), TypeId( i ) );
