@@ -94,15 +94,21 @@ TEST_F( DecalFades, NothingIsKeptOfDecalsThatHaveGone )
         world.FindSystem( "DecalSystem" )->Save( archive );
         return game.stream.GetSize();
     };
+    const auto clear = [&]
+    {
+        world.Run( 4 );
+        for ( const Entity decal : world.GetDecals() )
+            world.RemoveEntity( decal );
+        world.Run( 0.125f );
+    };
+    world.Shoot( hole );
+    clear();
     const auto empty = measure();
     for ( const IdString blueprint : { hole, hole, crater, splash, sign } )
         FadeOut( world.Shoot( blueprint ), 100 );
-    EXPECT_GT( measure(), empty );
-    world.Run( 4 );
-    for ( const Entity decal : world.GetDecals() )
-        world.RemoveEntity( decal );
-    world.Run( 0.125f );
-    EXPECT_EQ( measure(), empty );
+    EXPECT_GT( measure(), empty + 100 );
+    clear();
+    EXPECT_LT( measure(), empty + sizeof( Entity ) ) << "the state of the chance has more or fewer digits";
 }
 
 TEST_F( DecalFades, ALoadForgetsTheTimersOfWhatWasThere )

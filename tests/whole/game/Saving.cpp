@@ -84,7 +84,7 @@ FILE* StartSecondProcess( const TemporaryFolder& home )
     return popen( command.str().c_str(), "r" );
 }
 
-/// Only chance, blends under way and the last digits of the physics may differ.
+/// Only blends under way and the last digits of the physics may differ.
 bool MayDiffer( const Difference& difference, int frame, const Telling& saved, const Telling& now )
 {
     const auto& [path, first, second] = difference;
@@ -96,10 +96,6 @@ bool MayDiffer( const Difference& difference, int frame, const Telling& saved, c
     const auto origin = now.find( entity + "BlueprintComponent" );
     const bool isHole = origin != now.end() && origin->second == "/blueprint=hole\n";
     const bool wasSaved = saved.contains( entity + "has" );
-
-    // Chance turns a new hole.
-    if ( isHole && !wasSaved && isAbout( "/orientation/" ) )
-        return true;
 
     // Blends are over in a loaded world: that of a hole lasts a second, those of the graph a quarter.
     if ( isHole && wasSaved && ( isAbout( "/cAlpha" ) || isAbout( "/CustomParamEntry/data/" ) ) )
