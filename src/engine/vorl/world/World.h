@@ -280,7 +280,7 @@ public:
     /// The attachment is a bone of the parent's skeleton. An invalid parent is reported, and detaches.
     void AttachToParent( Entity child, Entity parent, IdString attachment = {} );
 
-    void Detach( Entity child );
+    void Detach( Entity child ); ///< keeps the local transform: call SetWorldTransform to leave it in place
 
     Entity GetParentEntity( Entity ent ) const { return m_hierarchy.GetParent( ent ); }
 
