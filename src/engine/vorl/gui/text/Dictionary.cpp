@@ -28,6 +28,7 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
 {
     if ( constexpr UtfStringView cByteOrderMark = "\xEF\xBB\xBF"; text.starts_with( cByteOrderMark ) )
         text.remove_prefix( cByteOrderMark.size() );
+    rows.reserve( std::size_t( std::ranges::count( text, '\n' ) ) + 1 );
     rows.emplace_back( 1 );
     bool isQuoted = false;
     for ( std::size_t i = 0; i < text.size(); ++i )
@@ -85,6 +86,7 @@ bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
         if ( file->firstLanguage.IsEmpty() )
             file->firstLanguage = language;
         auto& texts = file->languages[language];
+        texts.reserve( rows.size() );
         for ( auto row = rows.begin() + 1; row != rows.end(); ++row )
             if ( column < row->size() && !row->front().empty() && !( *row )[column].empty() )
                 texts[row->front()] = std::move( ( *row )[column] );
