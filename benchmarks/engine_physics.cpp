@@ -1,6 +1,7 @@
 // needs: zar_config
 //
 #include <random>
+#include <thread>
 
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
@@ -224,6 +225,8 @@ void CrowdOnThreads( benchmark::State& state, int count, auto place )
 {
     GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
     InitTaskScheduler();
+    // The workers come with their first work.
+    RunInParallel( 64, []( std::size_t ) { std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ); } );
     PinThreads();
     const int threadCount = int( state.range() );
     {
