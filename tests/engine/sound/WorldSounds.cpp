@@ -168,6 +168,103 @@ TEST_F( WorldSounds, OnlyTheLoopComesBackAfterDistanceOrLoading )
     EXPECT_EQ( hear(), 0 );
 }
 
+TEST_F( WorldSounds, AnExplosionThatASystemSpawnsIsHeardWhereverItsSoundReaches )
+{
+    struct Bomber final : SelfAware<Bomber, System>
+    {
+        SystemPlace GetSystemPlace() const override { return SystemPlace::Effects; }
+
+        void Update( float ) override
+        {
+            for ( const float distance : std::exchange( distances, {} ) )
+                GetCommandBuffer().Record(
+                    [distance]( World& world )
+                    {
+                        const Entity ent = world.CreateEntity();
+                        world.AddComponent( ent, SoundComponent{ "bang" } );
+                        world.AddComponent<TransformComponent>( ent )->world.position = { 0, 0, -distance };
+                    } );
+        }
+
+        std::vector<float> distances;
+    };
+
+    WriteSound( "bang", MakeWav( Samples( 2000, 16000 ) ), "streamed 0\nreference_distance 2" );
+    Begin();
+    Bomber& bomber = world->AddSystem<Bomber>();
+    Run( 1 );
+    for ( const auto& [distance, isHeard] : { std::pair( 40.0f, true ), { 60.0f, false } } )
+    {
+        bomber.distances = { distance };
+        float loudest = 0;
+        std::size_t voices = 0;
+        for ( int frame = 0; frame < 5; ++frame )
+        {
+            loudest = std::max( loudest, Run( 1 ).GetLeft() );
+            voices = std::max( voices, audio->GetActiveVoiceCount() );
+        }
+        EXPECT_EQ( loudest > 0, isHeard );
+        EXPECT_EQ( voices, isHeard );
+        Run( 5 );
+    }
+}
+
+TEST_F( WorldSounds, TheNearestTorchesPlayAndLeaveVoicesToOthers )
+{
+    const char* torch = "streamed 0\nlooped 1\nreference_distance 2";
+    WriteSound( "torch", MakeWav( Samples( 10, 1 ) ), torch );
+    WriteSound( "lamp", MakeWav( Samples( 10, 1000 ) ), torch + std::string( "\ngroup \"lamps\"" ) );
+    Write( "lamps.sound_group", "SoundGroupResource\n{\nmaximum_instance_count 4\n}\n" );
+    WriteSound( "tap", MakeWav( Samples( 10, 20000 ) ), "streamed 0" );
+    Begin();
+    std::vector<Entity> torches;
+    for ( int i = 0; i < 260; ++i )
+        torches.push_back( Add( SoundComponent{ "torch" }, { 0, 0, 100 } ) );
+    Run( 3 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+    for ( const Entity ent : torches )
+        Move( ent, { 0, 0, 50 } );
+    Run( 10 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 200u );
+    PlaySoundByName( "tap" );
+    EXPECT_GT( Run( 2 ).GetLeft(), 0.5f );
+    for ( const Entity ent : torches )
+        world->RemoveEntity( ent );
+
+    // The ears hear the last four from one end of the row, and the first four from the other.
+    for ( int i = 0; i < 8; ++i )
+        Add( SoundComponent{ "lamp" }, { 0, 0, float( -40 + 5 * i ) } );
+    Run( 5 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 4u );
+    const float left = Run( 1 ).GetLeft();
+    EXPECT_NEAR( left, 1000 / 32768.0f * ( 2 / 5.0f + 2 / 10.0f + 2 / 15.0f + 2 / 20.0f ), 0.003f );
+    Move( ears, { 0, 0, -45 } );
+    Run( 5 );
+    EXPECT_NEAR( Run( 1 ).GetRight(), left, 1e-5f );
+}
+
+TEST_F( WorldSounds, ALoopThatWasRefusedIsTriedAgainAndOneThatWasEndedIsNot )
+{
+    WriteSound( "hum", MakeWav( Samples( 10, 1 ) ), "streamed 0\nlooped 1\nmaximum_instance_count 1" );
+    WriteSound( "buzz", MakeWav( Samples( 10, 1 ) ), "synth_model_name \"pulsar\"" );
+    Begin();
+    const SoundPlayId other = PlaySoundByName( "hum" );
+    Run( 1 );
+    Add( SoundComponent{ .name = "hum", .is_spacial = false }, {} );
+    Run( 100 );
+    library->Stop( other );
+    EXPECT_EQ( Settle( 10 ).GetLeft(), 0 );
+    Run( 200 );
+    EXPECT_GT( Run( 1 ).GetLeft(), 0 );
+
+    Add( SoundComponent{ .name = "buzz", .is_spacial = false }, {} );
+    Run( 3 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 2u );
+    library->SetParameter( IdString( "buzz" ), "stop", 1 );
+    Run( 500 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
+}
+
 TEST_F( WorldSounds, APulsarIsAnnouncedAndSteered )
 {
     struct Listener final : SelfAware<Listener, System>

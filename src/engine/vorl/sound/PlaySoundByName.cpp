@@ -7,7 +7,7 @@
 namespace Vorl
 {
 
-SharedPtr<const SoundDef> ChooseSound( IdString name )
+SharedPtr<const SoundDef> ChooseSound( IdString name, bool isReported )
 {
     if ( name.IsEmpty() )
         return nullptr;
@@ -16,7 +16,8 @@ SharedPtr<const SoundDef> ChooseSound( IdString name )
     const Vector<SharedPtr<const SoundDef>> sounds = FindSoundsOfGroup( name );
     if ( !sounds.empty() )
         return sounds[Random::Instance().GetInt( 0, int( sounds.size() ) - 1 )];
-    SoundLog( "Sound definition not found or empty: ", name.GetString() );
+    if ( isReported )
+        SoundLog( "Sound definition not found or empty: ", name.GetString() );
     return nullptr;
 }
 

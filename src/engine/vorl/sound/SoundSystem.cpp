@@ -9,6 +9,7 @@
 #include <vorl/sound/SoundComponents.h>
 #include <vorl/sound/SoundVariables.h>
 #include <vorl/sound/definition/SoundDef.h>
+#include <vorl/sound/detail/DistanceCurve.h>
 #include <vorl/world/TransformComponent.h>
 
 namespace Vorl
@@ -21,11 +22,45 @@ using PlayState = SoundLibrary::PlayState;
 
 const bool s_filed = FilePlainSystems<SoundSystem>();
 
+/// Of the device's voices, the others are for what plays once, the interface and the music.
+constexpr std::size_t cMostLoops = 200;
+
+/// In one frame, as the voices of those that stop come free only with the next.
+constexpr std::size_t cMostLoopsToStart = 50;
+
+/// One that was refused is tried again after so long: its file may be missing.
+constexpr float cRetrySeconds = 3;
+
+/// What plays counts as a little nearer than it is, or two sounds would take turns at the border.
+float PreferPlaying( float distance )
+{
+    return distance * 0.9f - 1;
+}
+
+bool IsEndless( const SoundDef& definition )
+{
+    return definition.looped || definition.IsMachine() || definition.IsGenerated();
+}
+
 void StopPlay( SoundPlayId& id )
 {
     if ( SoundLibrary* library = GetSoundLibrary(); library && id )
         library->Stop( id );
     id = 0;
+}
+
+void ForgetIfOver( const SoundLibrary& library, SoundPlayId& id )
+{
+    if ( id && library.GetPlayState( id ) == PlayState::Over )
+        id = 0;
+}
+
+void Begin( SoundComponent& sound, SoundPlayId& id, const SoundDef& definition,
+    const std::optional<Math::Vector3>& position )
+{
+    id = PlaySoundByName( definition.name,
+        { .startTime = sound.start_time, .position = position, .parameters = sound.synth_model.db } );
+    sound.synth_model.dirty = false;
 }
 
 void Announce( World& world, Entity ent )
@@ -41,8 +76,8 @@ void Announce( World& world, Entity ent )
 
 void SoundSystem::Init( World& world )
 {
-    SetAccess( world.GetSignature<SoundComponent, EarsComponent>(),
-        world.GetSignature<TransformComponent, IsAudibleComponent>() );
+    SetAccess(
+        world.GetSignature<SoundComponent, EarsComponent>(), world.GetSignature<TransformComponent>() );
     world.AddListener( *this );
     m_removed.Init<SoundComponent>( world );
 
@@ -61,15 +96,6 @@ void SoundSystem::Init( World& world )
         } );
 }
 
-void SoundSystem::CollectDependencies( SystemScheduler& scheduler, Vector<System*> after )
-{
-    System* marker = GetWorld().FindSystem<IsAudibleSystem>();
-    m_hasMarks = marker != nullptr;
-    if ( marker )
-        after.push_back( marker );
-    System::CollectDependencies( scheduler, std::move( after ) );
-}
-
 void SoundSystem::Deinit()
 {
     GetWorld().RemoveListener( *this );
@@ -78,16 +104,18 @@ void SoundSystem::Deinit()
         library->SetListeners( {} );
 }
 
-void SoundSystem::Update( float )
+void SoundSystem::Update( float deltaTime )
 {
     SoundLibrary* library = GetSoundLibrary();
+    m_hearsAll = !g_soundAudibleOnly.Get() || !GetWorld().FindSystem<IsAudibleSystem>();
     if ( library )
         UpdateListeners( *library );
     EndRemoved();
     if ( !library )
         return;
     GetWorld().Visit<SoundComponent>(
-        [&]( Entity ent, SoundComponent& sound ) { UpdatePlayback( *library, ent, sound ); } );
+        [&]( Entity ent, SoundComponent& sound ) { UpdatePlayback( *library, ent, sound, deltaTime ); } );
+    PlayNearestLoops();
     EraseIf(
         m_synthesizers, [&]( SoundPlayId id ) { return library->GetPlayState( id ) == PlayState::Over; } );
 
@@ -97,79 +125,165 @@ void SoundSystem::Update( float )
 
 void SoundSystem::UpdateListeners( SoundLibrary& library )
 {
-    AudioListeners listeners;
+    m_listeners.clear();
     GetWorld().Visit<EarsComponent, const TransformComponent>(
         [&]( Entity, EarsComponent& ears, const TransformComponent& place )
         {
             ears.lastPos = place.world.position;
             if ( ears.active )
-                listeners.push_back(
+                m_listeners.push_back(
                     { ears.lastPos, ears.alwaysForward ? Math::Quaternion() : place.world.orientation } );
         } );
     // A world without ears leaves those of another alone.
-    if ( std::exchange( m_hasListeners, !listeners.empty() ) || m_hasListeners )
+    if ( std::exchange( m_hasListeners, !m_listeners.empty() ) || m_hasListeners )
     {
         const float head = g_soundHeadRadius.Get();
-        library.SetListeners( listeners, { head, head + g_soundSofterSpacialRadius.Get() } );
+        library.SetListeners( m_listeners, { head, head + g_soundSofterSpacialRadius.Get() } );
     }
 }
 
-void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound )
+void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound, float deltaTime )
+{
+    Playback& playback = m_playbacks[ent];
+    if ( playback.isOver && sound.end_name.IsEmpty() )
+        return;
+    Follow( library, ent, sound, playback );
+    if ( playback.isOver )
+        return;
+
+    const bool isNew = std::exchange( playback.isNew, false );
+    if ( isNew )
+        playback.start = PlayOnce( sound.start_name, playback.position );
+    ForgetIfOver( library, playback.start );
+
+    if ( !playback.definition && ( playback.secondsToWait -= deltaTime ) <= 0 )
+    {
+        playback.definition = ChooseSound( sound.name, isNew );
+        playback.secondsToWait = cRetrySeconds;
+    }
+    const SoundDef* definition = playback.definition.get();
+    if ( definition && IsEndless( *definition ) )
+        return UpdateLoop( library, ent, sound, playback );
+    if ( isNew && definition && IsInEarshot( *definition, GetDistance( playback.position ) ) )
+        Begin( sound, playback.main, *definition, playback.position );
+    ForgetIfOver( library, playback.main );
+    playback.isOver = !playback.start && !playback.main && ( definition || sound.name.IsEmpty() );
+}
+
+void SoundSystem::Follow(
+    SoundLibrary& library, Entity ent, const SoundComponent& sound, Playback& playback ) const
 {
     const World& world = GetWorld();
-    Playback& playback = m_playbacks[ent];
     const auto* place = sound.is_spacial ? world.GetComponent<TransformComponent>( ent ) : nullptr;
-    if ( place && playback.position != place->world.position )
-    {
-        playback.position = place->world.position;
-        for ( const SoundPlayId id : { playback.start, playback.main } )
-            if ( id )
-                library.SetPosition( id, *playback.position );
-    }
-
-    const bool isAudible = !place || !m_hasMarks || !g_soundAudibleOnly.Get() ||
-                           world.GetEntitySignature( ent ).Test( world.GetComponentId<IsAudibleComponent>() );
-    if ( !isAudible )
-    {
-        StopPlay( playback.start );
-        StopPlay( playback.main );
-    }
-    else if ( !playback.isAudible )
-        Begin( playback, sound );
-    else if ( playback.main && playback.isGenerated )
-        Steer( library, ent, playback, sound );
-    playback.isAudible = isAudible;
-    playback.isNew = false;
+    if ( !place || playback.position == place->world.position )
+        return;
+    playback.position = place->world.position;
+    for ( const SoundPlayId id : { playback.start, playback.main } )
+        if ( id )
+            library.SetPosition( id, *playback.position );
 }
 
-void SoundSystem::Begin( Playback& playback, SoundComponent& sound )
+void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent& sound, Playback& playback )
 {
-    if ( playback.isNew )
-        playback.start = PlaySoundByName( sound.start_name, { .position = playback.position } );
-    const SharedPtr<const SoundDef> definition = ChooseSound( sound.name );
-    if ( !definition )
+    const SoundDef& definition = *playback.definition;
+    const PlayState state = playback.main ? library.GetPlayState( playback.main ) : PlayState::Queued;
+    if ( state == PlayState::Over )
+    {
+        // One that had begun was told to end.
+        playback.isOver = playback.hasBegun;
+        playback.main = 0;
+        playback.definition = nullptr;
         return;
-    playback.isGenerated = playback.awaitsAnnouncement = definition->IsGenerated();
-    const bool isEndless = definition->looped || definition->IsMachine() || definition->IsGenerated();
-    if ( !playback.isNew && !isEndless )
-        return;
-    playback.main = PlaySoundByName( definition->name, { .startTime = sound.start_time,
-                                                           .position = playback.position,
-                                                           .parameters = sound.synth_model.db } );
-    sound.synth_model.dirty = false;
-}
-
-void SoundSystem::Steer( SoundLibrary& library, Entity ent, Playback& playback, SoundComponent& sound )
-{
-    if ( std::exchange( sound.synth_model.dirty, false ) )
+    }
+    if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) && definition.IsGenerated() )
+        GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
+    if ( playback.main && definition.IsGenerated() && std::exchange( sound.synth_model.dirty, false ) )
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );
-    if ( !playback.awaitsAnnouncement )
-        return;
-    const PlayState state = library.GetPlayState( playback.main );
-    playback.awaitsAnnouncement = state == PlayState::Queued;
-    if ( state == PlayState::Begun )
-        GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
+
+    float distance = GetDistance( playback.position );
+    if ( playback.main )
+        distance = PreferPlaying( distance );
+    if ( IsInEarshot( definition, distance ) )
+        m_loops.push_back( { distance, &playback, &sound } );
+    else
+        StopPlay( playback.main );
+}
+
+void SoundSystem::PlayNearestLoops()
+{
+    std::ranges::sort( m_loops, {}, &Loop::distance );
+    std::size_t playing = 0;
+    for ( Loop& loop : m_loops )
+    {
+        if ( playing < cMostLoops && TakeRoom( *loop.playback->definition ) )
+            ++playing;
+        else
+        {
+            StopPlay( loop.playback->main );
+            loop.playback = nullptr;
+        }
+    }
+    std::size_t started = 0;
+    for ( const auto& [distance, playback, sound] : m_loops )
+        if ( playback && !playback->main && started++ < cMostLoopsToStart )
+        {
+            playback->hasBegun = false;
+            Begin( *sound, playback->main, *playback->definition, playback->position );
+            if ( !playback->main )
+                playback->definition = nullptr;
+        }
+    m_loops.clear();
+    m_soundUses.clear();
+    for ( auto& [name, use] : m_groupUses )
+        use.count = 0;
+}
+
+bool SoundSystem::TakeRoom( const SoundDef& definition )
+{
+    std::uint32_t& sounds = m_soundUses[definition.name];
+    const bool isLimited = definition.maximumInstanceCount != 0 && !( definition.limitPeriod > 0 );
+    if ( isLimited && sounds >= definition.maximumInstanceCount )
+        return false;
+    if ( !definition.group.IsEmpty() )
+    {
+        GroupUse& use =
+            m_groupUses
+                .try_emplace( definition.group, ResourceHandle<SoundGroupResource>( definition.group ) )
+                .first->second;
+        const SharedPtr<SoundGroupResource>& group = use.group.TryGet();
+        const std::uint32_t limit = group ? group->definition->maximumInstanceCount : 0;
+        if ( limit != 0 && use.count >= limit )
+            return false;
+        ++use.count;
+    }
+    ++sounds;
+    return true;
+}
+
+bool SoundSystem::IsInEarshot( const SoundDef& definition, float distance ) const
+{
+    return m_hearsAll || distance <= std::min( g_soundMaxDistance.Get(),
+                                         DistanceCurve::ComputeReach(
+                                             definition.referenceDistance, definition.rollOffFactor ) );
+}
+
+float SoundSystem::GetDistance( const std::optional<Math::Vector3>& position ) const
+{
+    if ( !position )
+        return 0;
+    float distance = std::numeric_limits<float>::infinity();
+    for ( const AudioListener& listener : m_listeners )
+        distance = std::min( distance, ( *position - listener.position ).Length() );
+    return distance;
+}
+
+SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const
+{
+    const SharedPtr<const SoundDef> definition = ChooseSound( name );
+    return definition && IsInEarshot( *definition, GetDistance( position ) )
+               ? PlaySoundByName( definition->name, { .position = position } )
+               : 0;
 }
 
 void SoundSystem::EndRemoved()
@@ -184,8 +298,8 @@ void SoundSystem::End( Entity ent, const SoundComponent* sound )
         return;
     Playback& playback = found->second;
     StopPlay( playback.main );
-    if ( sound && playback.isAudible )
-        PlaySoundByName( sound->end_name, { .position = playback.position } );
+    if ( sound )
+        PlayOnce( sound->end_name, playback.position );
     m_playbacks.erase( found );
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <vorl/base/UnorderedMap.h>
+#include <vorl/resource/ResourceHandle.h>
 #include <vorl/sound/SoundLibrary.h>
+#include <vorl/sound/SoundResources.h>
 #include <vorl/world/ComponentObserver.h>
 #include <vorl/world/System.h>
 
@@ -10,10 +12,13 @@ namespace Vorl
 
 struct SoundComponent;
 
-/// Plays the SoundComponents of a world to its active ears, and carries out the two synthesiser commands. With
-/// `sound_system_v2_1_audible_only`, placed sounds play only while an IsAudibleSystem has marked them: what would
-/// begin out of earshot is missed, and what has no end begins again when it is back. The same holds for a world that
-/// is loaded. All stops with the world.
+/// Plays the SoundComponents of a world to its active ears, and carries out the two synthesiser commands. All stops
+/// with the world.
+///
+/// What plays once begins if it is in earshot when its component comes, and is missed otherwise. Of the sounds without
+/// an end the nearest ones in earshot play, as many as their definition and group allow, and 200 in all. Earshot is
+/// `sound_max_distance`, or the reach of the sound itself where that is less. A world without an IsAudibleSystem has
+/// everything in earshot, as has any without `sound_system_v2_1_audible_only`.
 class SoundSystem final
     : public SelfAware<SoundSystem, System>
     , private WorldListener
@@ -22,7 +27,6 @@ public:
     SystemPlace GetSystemPlace() const override { return SystemPlace::Sounds; }
 
     void Init( World& world ) override;
-    void CollectDependencies( SystemScheduler& scheduler, Vector<System*> after ) override;
     void Deinit() override;
     void Update( float deltaTime ) override;
     void Save( SerializationArchive& archive ) override;
@@ -34,11 +38,26 @@ private:
     {
         SoundPlayId start = 0;
         SoundPlayId main = 0;
+        SharedPtr<const SoundDef> definition; ///< of the main sound
         std::optional<Math::Vector3> position;
+        float secondsToWait = 0; ///< until a definition is looked for
         bool isNew = true;
-        bool isAudible = false;
-        bool isGenerated = false;
-        bool awaitsAnnouncement = false;
+        bool hasBegun = false; ///< the main sound
+        bool isOver = false;   ///< all but the sound of its end
+    };
+
+    /// A sound without an end that is in earshot.
+    struct Loop
+    {
+        float distance;
+        Playback* playback;
+        SoundComponent* sound;
+    };
+
+    struct GroupUse
+    {
+        ResourceHandle<SoundGroupResource> group;
+        std::uint32_t count = 0;
     };
 
     void OnEntitySpawned( World&, Entity ) override {}
@@ -48,9 +67,14 @@ private:
     void OnWorldCleared( World& ) override { StopAll(); }
 
     void UpdateListeners( SoundLibrary& library );
-    void UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound );
-    void Begin( Playback& playback, SoundComponent& sound );
-    void Steer( SoundLibrary& library, Entity ent, Playback& playback, SoundComponent& sound );
+    void UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound, float deltaTime );
+    void Follow( SoundLibrary& library, Entity ent, const SoundComponent& sound, Playback& playback ) const;
+    void UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent& sound, Playback& playback );
+    void PlayNearestLoops();
+    bool TakeRoom( const SoundDef& definition );
+    bool IsInEarshot( const SoundDef& definition, float distance ) const;
+    float GetDistance( const std::optional<Math::Vector3>& position ) const;
+    SoundPlayId PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const;
     void EndRemoved();
     void End( Entity ent, const SoundComponent* sound );
     void StopAll();
@@ -58,9 +82,15 @@ private:
     ComponentRemoveObserver m_removed;
     UnorderedMap<Entity, Playback> m_playbacks;
     Vector<SoundPlayId> m_synthesizers; ///< those of commands
-    bool m_hasMarks = false;            ///< the world has an IsAudibleSystem
+    AudioListeners m_listeners;
+    bool m_hearsAll = true;
     bool m_hasListeners = false;
     bool m_printsStats = false;
+
+    // For PlayNearestLoops
+    Vector<Loop> m_loops;
+    UnorderedMap<IdString, std::uint32_t> m_soundUses;
+    UnorderedMap<IdString, GroupUse> m_groupUses;
 };
 
 } // namespace Vorl

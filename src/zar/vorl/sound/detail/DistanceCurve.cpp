@@ -22,7 +22,12 @@ constexpr float cInnerPoints[] = { 0.05f, 0.13f, 0.33f, 0.9f };
 bool DistanceCurve::IsValid( float referenceDistance, float rolloffFactor, float maxDistance )
 {
     return referenceDistance > 0 && referenceDistance <= maxDistance && rolloffFactor > 0 &&
-           referenceDistance < ComputeMinGainDistance( referenceDistance, rolloffFactor, cMinGain );
+           referenceDistance < ComputeReach( referenceDistance, rolloffFactor );
+}
+
+float DistanceCurve::ComputeReach( float referenceDistance, float rolloffFactor )
+{
+    return ComputeMinGainDistance( referenceDistance, rolloffFactor, cMinGain );
 }
 
 float DistanceCurve::ComputeMinGainDistance( float referenceDistance, float rolloffFactor, float minGain )
@@ -45,8 +50,7 @@ float DistanceCurve::ComputeGain(
 DistanceCurveXAudio2::DistanceCurveXAudio2( float referenceDistance, float rolloffFactor, float maxDistance )
     : m_curvePoints{ { { 0, 1 }, { referenceDistance, 1 } } }
 {
-    const float last =
-        std::min( maxDistance, ComputeMinGainDistance( referenceDistance, rolloffFactor, cMinGain ) );
+    const float last = std::min( maxDistance, ComputeReach( referenceDistance, rolloffFactor ) );
     Point* point = &m_curvePoints[2];
     for ( const float share : cInnerPoints )
     {

@@ -27,6 +27,9 @@ public:
     /// Where the gain counts as fallen to a minimum.
     static float ComputeMinGainDistance( float referenceDistance, float rolloffFactor, float minGain );
 
+    /// Where curves without a maximum distance end.
+    static float ComputeReach( float referenceDistance, float rolloffFactor );
+
     /// The inverse-distance law.
     static float ComputeGain(
         float referenceDistance, float rolloffFactor, float maxDistance, float distance );
