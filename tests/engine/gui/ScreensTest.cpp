@@ -72,16 +72,22 @@ struct GuiScreens : GuiInputTest
             Copy( *screen, "entry", content, name, float( direction == GUI_UP ? -++count : ++count ) );
         entry.Find<GuiTextLine>( "name" )->SetText( name );
         entry.Find<GuiTextLine>( "time" )->SetText( "12:0" + std::to_string( count % 10 ) );
-        saves->GetInnerMachine()
-            .AddNode( MakeButton( name ), after, direction )
-            ->GetSelectionCallbacks()
-            .Add( [this, name]( bool ) { model->Set( "subject", name.c_str() ); } );
+        saves->GetInnerMachine().AddNode( MakeButton( name ), after, direction );
+    }
+
+    /// Shows the save that the buttons mean.
+    void Mark( const GuiNavNode* chosen )
+    {
+        for ( const auto& entry : saves->GetInnerMachine().GetNodes() )
+            entry->GetItem().FindChild( "mark" )->SetVisible( entry.get() == chosen );
+        model->Set( "subject", chosen ? chosen->GetPath() : UtfString() );
     }
 
     void OpenSaves()
     {
         screen = gui.OpenScreen( "saves", model );
         saves = screen->GetNavMachine().Find<GuiScrollList>( "saves" );
+        saves->GetChoiceCallbacks().Add( [this]( GuiNavNode* chosen ) { Mark( chosen ); } );
         for ( int i = 0; i < 10; ++i )
             AddSave( "save " + std::to_string( i ),
                 i ? saves->GetInnerMachine().GetNode( ( "save " + std::to_string( i - 1 ) ).c_str() )
@@ -93,7 +99,8 @@ struct GuiScreens : GuiInputTest
             .Add(
                 [&]
                 {
-                    saves->GetArea().GetContent().RemoveChild( saves->GetChosen()->GetItem() );
+                    if ( const GuiNavNode* chosen = saves->GetChosen() )
+                        saves->GetArea().GetContent().RemoveChild( chosen->GetItem() );
                     return true;
                 } );
         machine.Find<GuiButtonNode>( "buttons.save" )
@@ -141,7 +148,7 @@ struct GuiScreens : GuiInputTest
             slot.GetTooltip()->callback = [name]( GuiModel& tip )
             {
                 tip.Set( "name", name );
-                tip.Set( "about", "It lay beside the road to the north, and nobody has asked for it since." );
+                tip.Set( "about", "found_item" );
             };
         }
         machine.Prefer( *machine.GetNode( "slots.0" ) );
@@ -213,6 +220,35 @@ TEST_F( GuiScreens, SavedGamesComeAndGoWhileTheyAreWorkedBlind )
     }
 }
 
+TEST_F( GuiScreens, ButtonsMeanTheSavedGameThatWasChosenAndNotThoseOnTheWay )
+{
+    const auto getMarked = [&]
+    {
+        std::string marked;
+        for ( const auto& entry : saves->GetInnerMachine().GetNodes() )
+            if ( entry->GetItem().FindChild( "mark" )->IsVisible() )
+                marked += entry->GetPath().View();
+        return marked;
+    };
+    OpenSaves();
+    EXPECT_EQ( getMarked(), "save 0" );
+    Click( 640, 158 + 2 * 56 );
+    for ( float y = 300; y <= 640; y += 20 )
+        Move( 728, y );
+    EXPECT_EQ( getMarked(), "save 2" );
+    Press( MOUSE_LEFT ); // "delete"
+    Click( 530, 420 );   // "yes"
+    EXPECT_FALSE( saves->GetInnerMachine().GetNode( "save 2" ) );
+    EXPECT_EQ( getMarked(), "save 3" );
+
+    Press( VK_UP );
+    Press( VK_DOWN, 2 );
+    Press( VK_RIGHT );
+    EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "buttons.load" );
+    EXPECT_EQ( getMarked(), "save 5" );
+    EXPECT_EQ( saves->GetChosen()->GetPath(), "save 5" );
+}
+
 TEST_F( GuiScreens, AnInventoryTellsWhatIsInItsSlots )
 {
     for ( const Controls& keys : { cKeys, cPad } )
@@ -225,7 +261,7 @@ TEST_F( GuiScreens, AnInventoryTellsWhatIsInItsSlots )
         Tick( 1 );
         ASSERT_TRUE( gui.GetScene().GetTooltipScreen() );
         EXPECT_EQ(
-            gui.GetScene().GetTooltipScreen()->Find<GuiTextLine>( "lines.name" )->GetShownText(), "scroll" );
+            gui.GetScene().GetTooltipScreen()->Find<GuiTextLine>( "lines.name" )->GetShownText(), "Scroll" );
         Press( keys.down, 3 );
         EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "back" );
         gui.CloseScreen( "inventory" );
@@ -242,6 +278,11 @@ TEST_F( GuiScreens, TheMouseWorksThemAtAnySizeAndInAnyLanguage )
         EXPECT_EQ( screen->Find<GuiTextLine>( "back.text" )->GetShownText(), scale == 1 ? "Back" : "Zurück" );
         Click( 690 + 150, 158 );
         EXPECT_FLOAT_EQ( music->GetValue(), 0.5f );
+        Hold( MOUSE_LEFT, true );
+        Move( 690 + 210, 300 );
+        Hold( MOUSE_LEFT, false );
+        Move( 690 + 60, 158 );
+        EXPECT_FLOAT_EQ( music->GetValue(), 0.7f );
         Click( 690 + 280, 158 + 3 * 56 );
         EXPECT_EQ( difficulty->GetChosen()->GetPath(), "hard" );
         Click( 640, 640 );

@@ -66,12 +66,20 @@ void GuiScrollList::Update( float seconds, const GuiFrameContext& context )
     m_navMachine.Update( seconds, context );
     if ( m_navMachine.GetSelectedNode() != before )
         ShowSelection();
+    if ( GuiNavNode* chosen = GetChosen(); chosen != m_toldChoice.lock().get() )
+    {
+        m_toldChoice = chosen ? chosen->weak_from_this() : std::weak_ptr<GuiNavNode>();
+        m_choiceCallbacks.Call( chosen );
+    }
 }
 
 void GuiScrollList::ShowSelection()
 {
-    const GuiNavNode* entry = m_navMachine.GetSelectedNode();
-    if ( entry && m_list.scroll_follow_selection && GetItem().GetScene().GetNavigator().KeepsSelection() )
+    GuiNavNode* entry = m_navMachine.GetSelectedNode();
+    if ( !entry || !GetItem().GetScene().GetNavigator().KeepsSelection() )
+        return;
+    SetChosen( entry );
+    if ( m_list.scroll_follow_selection )
         CenterOnNode( *entry );
 }
 
@@ -86,6 +94,7 @@ bool GuiScrollList::SetSelected( bool selected )
     if ( selected == m_selected )
         return false;
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    SetChosen( GetChosen() ); // before the pointer selects others
     GuiWidget::SetSelected( selected );
     m_selected = selected; // also without a child for that state
     const bool usesKeys = GetItem().GetScene().GetNavigator().KeepsSelection();
@@ -100,6 +109,8 @@ bool GuiScrollList::SetSelected( bool selected )
         m_navMachine.SelectNode( m_navMachine.GetLastSelectedNode() );
     m_navMachine.SetKeepSelection( usesKeys );
     m_navMachine.SetFocused( selected );
+    if ( const auto chosen = m_chosen.lock(); chosen && !chosen->IsDetached() && !selected )
+        m_navMachine.Prefer( *chosen );
     ShowSelection();
     NotifySelection( selected );
     return true;
@@ -122,12 +133,21 @@ void GuiScrollList::Choose( GuiNavNode& entry )
 {
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     m_navMachine.Prefer( entry );
+    SetChosen( &entry );
     m_remembersSelection = true;
     CenterOnNode( entry );
 }
 
+void GuiScrollList::SetChosen( GuiNavNode* entry )
+{
+    if ( entry )
+        m_chosen = entry->weak_from_this();
+}
+
 GuiNavNode* GuiScrollList::GetChosen() const
 {
+    if ( const auto chosen = m_chosen.lock(); chosen && !chosen->IsDetached() )
+        return chosen.get();
     GuiNavNode* selected = m_navMachine.GetSelectedNode();
     return selected ? selected : m_navMachine.GetLastSelectedNode();
 }
@@ -145,6 +165,7 @@ bool GuiScrollList::StepSelection( GuiInputCode direction )
     {
         CenterOnNode( *to );
         m_navMachine.SelectNode( to );
+        SetChosen( to );
     }
     return true;
 }
@@ -171,7 +192,9 @@ bool GuiScrollList::HandleInput( GuiInputCode code, float value )
     if ( value == 0 || ( isClick && !m_navMachine.GetHoveredNode() ) )
         return false;
 
+    SetChosen( m_navMachine.GetSelectedNode() );
     const bool isTaken = m_navMachine.HandleInput( code, value );
+    SetChosen( m_navMachine.GetSelectedNode() );
     if ( isTaken && m_navMachine.GetSelectedNode() )
         GetMachine().SelectNode( this );
     if ( !MayActivate( GUI_BUTTON_STATE_INVALID ) || !isTaken || !m_navMachine.GetSelectedNode() )

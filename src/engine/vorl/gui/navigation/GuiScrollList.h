@@ -22,8 +22,12 @@ public:
 
     GuiScrollArea& GetArea() { return m_area; }
 
-    /// The entry that has the selection, or had it when the list lost it: what a list of choices stands at.
+    /// What a list of choices stands at: the entry that keys went to last, or that was clicked. Others that the pointer
+    /// only passes, on its way to a button that does something with it, do not count.
     GuiNavNode* GetChosen() const;
+
+    /// Called once a frame when that is another, also because the old one has gone; null for none.
+    CallbackList<void( GuiNavNode* )>& GetChoiceCallbacks() { return m_choiceCallbacks; }
 
     /// Shows a choice, such as a saved one, whether the list is selected or not.
     void Choose( GuiNavNode& entry );
@@ -52,6 +56,8 @@ private:
     void ForgetPointer();
     void CenterOnNode( const GuiNavNode& node );
 
+    void SetChosen( GuiNavNode* entry );
+
     /// While keys are used, which may select what is out of view.
     void ShowSelection();
     void BuildAutoScroll();
@@ -61,6 +67,9 @@ private:
     GuiScrollButtons m_buttons;
     GuiNavMachine m_navMachine;
     SharedPtr<GuiAnimation> m_autoScroll;
+    std::weak_ptr<GuiNavNode> m_chosen;
+    std::weak_ptr<GuiNavNode> m_toldChoice; ///< the one that the callbacks know
+    CallbackList<void( GuiNavNode* )> m_choiceCallbacks;
     bool m_remembersSelection = false; ///< an entry had it when the list lost it
 };
 

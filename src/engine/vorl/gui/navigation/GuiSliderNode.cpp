@@ -62,6 +62,8 @@ bool GuiSliderNode::Step( GuiInputCode direction )
 
 bool GuiSliderNode::HandleInput( GuiInputCode code, float value )
 {
+    if ( code == GUI_MOUSE_BUTTON_LEFT )
+        m_isDragged = value != 0 && m_pointerValue && !IsDisabled();
     if ( value == 0 )
         return false;
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
@@ -86,11 +88,11 @@ bool GuiSliderNode::HandleInput( GuiInputCode code, float value )
 bool GuiSliderNode::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
 {
     m_pointerValue.reset();
-    if ( m_buttons.TrackPointer( point, view ) )
+    if ( !m_isDragged && m_buttons.TrackPointer( point, view ) )
         return true;
     const GuiBar* bar = GetItem().Find<GuiBar>( "bar" );
     Math::Vector2 local;
-    if ( !bar || !bar->HitTestLocal( point, local, view ) )
+    if ( !bar || !( bar->HitTestLocal( point, local, view ) || m_isDragged ) )
         return false;
     const int axis = !m_slider.horizontal;
     float part = GetFraction( Along( local, axis ), Along( bar->GetSize(), axis ) );
@@ -104,6 +106,8 @@ bool GuiSliderNode::HandlePointerMove( Math::Vector2 point, const GuiViewData& v
     if ( m_slider.change != 0 )
         value = std::round( value / m_slider.change ) * m_slider.change;
     m_pointerValue = std::max( m_slider.min, std::min( value, m_slider.max ) );
+    if ( m_isDragged )
+        SetValue( *m_pointerValue );
     return true;
 }
 
@@ -118,6 +122,7 @@ bool GuiSliderNode::SetSelected( bool selected )
     if ( !selected )
     {
         m_pointerValue.reset();
+        m_isDragged = false; // it would not hear of the release
         m_buttons.ForgetPointer();
     }
     return GuiWidget::SetSelected( selected );

@@ -6,7 +6,8 @@
 namespace Vorl
 {
 
-/// A value that directions and scroll buttons step, and a click on the child "bar" sets. The listener is told of it.
+/// A value that directions and scroll buttons step, and that the pointer sets and drags on the child "bar". The listener
+/// is told of it.
 class GuiSliderNode final : public GuiWidget
 {
 public:
@@ -33,6 +34,7 @@ private:
     GuiScrollButtons m_buttons;
     float m_value;
     Optional<float> m_pointerValue; ///< while the pointer is on the bar
+    bool m_isDragged = false;
 };
 
 } // namespace Vorl
