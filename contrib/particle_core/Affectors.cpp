@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include <contrib/particle_core/FileForm.h>
-#include <contrib/particle_core/ParticleTechnique.h>
+#include <contrib/particle_core/ParticleSystem.h>
 
 namespace ParticleCore
 {
@@ -15,6 +15,29 @@ void ForceAffector::Describe( Vorl::TypeBuilder<ForceAffector>& type )
 {
     type.Base<ParticleAffector>();
     addAttribute( type, "force_vector", &ForceAffector::force );
+}
+
+void ForceAffector::onStart()
+{
+    ParticleAffector::onStart();
+    m_latestStep = 0;
+    m_hasActed = false;
+}
+
+void ForceAffector::setUpParticle( Particle& particle, float seconds, float age )
+{
+    if ( isExcluded( particle ) )
+        return;
+    const float stillToCome = m_hasActed ? 0 : getTimeBetweenMiddles( seconds );
+    particle.hot->direction += force * ( age - seconds / 2 - stillToCome );
+    particle.hot->position += force * ( age * age / 2 * parentTechnique->getParentSystem()->scaleVelocity );
+}
+
+void ForceAffector::beforeFirstParticle( ParticleTechnique&, Particle&, float seconds )
+{
+    m_gain = force * ( getTimeBetweenMiddles( seconds ) * updateScale );
+    m_latestStep = seconds;
+    m_hasActed = true;
 }
 
 void ColourAffector::TimeColour::Describe( Vorl::TypeBuilder<TimeColour>& type )

@@ -5,18 +5,36 @@
 namespace ParticleCore
 {
 
-/// Gravity or wind, in the world's space.
+/// Gravity or wind, in the world's space. A particle has the speed of the middle of its latest step: so it flies the
+/// same way in short and in long ones.
 class ForceAffector final : public AffectorOf<ForceAffector>
 {
 public:
-    void affect( ParticleTechnique&, Particle&, HotRecord& record, float seconds ) const
+    void onStart() override;
+    void setUpParticle( Particle& particle, float seconds, float age ) override;
+    void beforeFirstParticle( ParticleTechnique&, Particle&, float seconds ) override;
+
+    void affect( ParticleTechnique&, Particle&, HotRecord& record, float ) const
     {
-        record.direction += force * seconds;
+        record.direction += m_gain;
     }
+
+    void postProcess( ParticleTechnique&, float ) override { m_hasActed = false; }
 
     static void Describe( Vorl::TypeBuilder<ForceAffector>& type );
 
     Vector3 force; ///< the speed that it adds in a second
+
+private:
+    /// Of the step before, if there was one, and of one of that length.
+    float getTimeBetweenMiddles( float seconds ) const
+    {
+        return ( ( m_latestStep > 0 ? m_latestStep : seconds ) + seconds ) / 2;
+    }
+
+    Vector3 m_gain; ///< in that time
+    float m_latestStep = 0;
+    bool m_hasActed = false; ///< in the step under way
 };
 
 /// Takes a particle through colours in the course of its life.

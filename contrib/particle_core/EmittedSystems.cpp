@@ -95,6 +95,9 @@ std::shared_ptr<ParticleSystem> ParticleSystem::createEmittedSystem(
     const std::shared_ptr<ParticleSystem> system(
         ParticleSystemManager::instance().createParticleSystem( name, sceneManager ), destroy );
     *system = pattern;
+    system->m_patternScale = pattern.scale;
+    system->m_patternScaleVelocity = pattern.scaleVelocity;
+    system->boundsAlwaysUpdated = true;
     system->markedForEmission = true;
     system->setSceneManager( sceneManager );
     system->setControllerEnabled( false );

@@ -43,7 +43,8 @@ public:
 
     virtual void beforeFirstParticle( ParticleTechnique&, Particle&, float /*seconds*/ ) {}
 
-    virtual void setUpParticle( Particle& ) {}
+    /// It has been emitted in the step under way, which lasts so long, and is of that age at the end of it.
+    virtual void setUpParticle( Particle&, float /*seconds*/, float /*age*/ ) {}
 
     virtual void postProcess( ParticleTechnique&, float /*seconds*/ ) {}
 

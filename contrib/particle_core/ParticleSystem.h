@@ -25,7 +25,7 @@ enum class SystemState
 ///     system.attachToSceneNode();
 ///     system.start();
 ///     ...
-///     system.update( seconds );
+///     system.advance( seconds );
 ///     system.notifyCamera( camera );
 ///     system.queueForRendering( list, false );
 ///
@@ -87,8 +87,22 @@ public:
     /// It emits no more, and stops when the last particle has gone.
     void fadeOut();
 
-    /// Nothing happens while it is not attached.
+    /// One step. Nothing happens while it is not attached.
     void update( float timeElapsed );
+
+    /// Lets time pass in steps that are short enough for all that lives at the end, however long it is: a frame, a
+    /// time out of view, or all that has been played before loading. Its node has come evenly to where it is now.
+    void advance( float seconds );
+
+    /// It has been put where it is now, and has not come there: it leaves no trail on the way.
+    void jump() { m_hasJumped = true; }
+
+    bool hasJumped() const { return m_hasJumped; }
+
+    /// What emits it has this scale and speed, and its own file's come on top.
+    void inheritScale( const Vector3& ownerScale ) { setScale( ownerScale * m_patternScale ); }
+
+    void inheritScaleVelocity( float owners ) { setScaleVelocity( owners * m_patternScaleVelocity ); }
 
     void setScale( const Vector3& newScale );
     void setScaleVelocity( float newScaleVelocity );
@@ -118,7 +132,7 @@ public:
         return m_latestPosition + RotateVector( m_turn, point - m_latestPosition );
     }
 
-    /// Otherwise its box stays as it is three seconds after the start.
+    /// Otherwise its box stays as it is three seconds after the start, which is enough for what is always seen.
     bool boundsAlwaysUpdated = false;
 
     // As a particle
@@ -156,6 +170,10 @@ private:
     /// Answers how many particles live.
     std::size_t stepTechniques( float seconds, bool affectorsOn );
     void takeBounds( const Vorl::Math::Aabb& worldBox );
+    float getLongestLife() const;
+
+    /// An update that does not change whether it counts as seen.
+    void runStep( float seconds );
     void runFastForward();
 
     PCSceneNode m_sceneNode;
@@ -170,10 +188,13 @@ private:
     bool m_isFadingOut = false;
     bool m_hadParticles = false;
     bool m_wasSeen = true; ///< or queued, since its last update
+    bool m_hasJumped = false;
     float m_hiddenTime = 0;
     float m_timeSinceStart = 0;
     float m_timeSinceLastIteration = 0;
     std::size_t m_currentLodIndex = 0;
+    Vector3 m_patternScale{ 1, 1, 1 }; ///< of its own file, if it is emitted
+    float m_patternScaleVelocity = 1;
     Ogre::AxisAlignedBox m_box; ///< in the space of its node
     float m_boundingRadius = 1;
 

@@ -1,5 +1,7 @@
 // The life of a system, from its start to its stop.
 
+#include <cfloat>
+
 #include <contrib/particle_core/OgreValues.h>
 #include <contrib/particle_core/ParticleSystem.h>
 
@@ -13,6 +15,11 @@ static constexpr float cBoundsUpdatePeriod = 3;
 
 /// Of one update, and of a fast forward: a file cannot make either last for ever.
 static constexpr int cMaxSteps = 10000;
+
+/// How time passes that is longer than a step.
+static constexpr float cLongestStep = 0.1f;
+static constexpr int cMaxShortSteps = 20;
+static constexpr float cFirstStep = 1.0f / 60; ///< a burst begins in one place
 
 void ParticleSystem::start()
 {
@@ -38,10 +45,66 @@ void ParticleSystem::runFastForward()
     const float step =
         fastForward.max >= cShortestInterval && !fastForward.isFixed() ? fastForward.max : 1.0f / 60;
     for ( int steps = 0; float( steps ) * step < time && steps < cMaxSteps; ++steps )
+        runStep( step );
+}
+
+void ParticleSystem::runStep( float seconds )
+{
+    const bool wasSeen = m_wasSeen;
+    update( seconds );
+    m_wasSeen = wasSeen;
+}
+
+float ParticleSystem::getLongestLife() const
+{
+    // What is emitted lives on after its emitter.
+    float ofParticles = 0, ofEmitters = 0, ofSystems = 0;
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
     {
-        update( step );
-        m_wasSeen = true;
+        for ( const UniquePtr<ParticleEmitter>& emitter : technique->getEmitters() )
+            if ( emitter->emits.kind == ParticleKind::Visual )
+                ofParticles = std::max( ofParticles, emitter->timeToLive.max );
+            else
+                ofEmitters += emitter->timeToLive.max;
+        technique->getPool().systems.visitAll( [&]( const ParticleSystem& emitted )
+            { ofSystems = std::max( ofSystems, emitted.getLongestLife() ); } );
     }
+    return ofParticles + ofEmitters + ofSystems;
+}
+
+void ParticleSystem::advance( float seconds )
+{
+    if ( !( seconds > cLongestStep ) || !mParentNode || m_state != SystemState::running )
+        return update( seconds );
+
+    const float interval = std::exchange( iterationInterval, 0.0f );
+    Ogre::Node& node = *mParentNode;
+    const Ogre::Vector3 position = node.getPosition(), way = toOgre( worldPosition() - m_latestPosition );
+    const bool isMoving = &node == &m_sceneNode && !m_hasJumped && way != Ogre::Vector3::ZERO;
+    auto runUntil = [&, left = seconds]( float nextLeft ) mutable
+    {
+        if ( isMoving )
+            node.setPosition( position - way * ( nextLeft / seconds ) );
+        runStep( left - nextLeft );
+        left = nextLeft;
+    };
+
+    // Nothing is left of what lies further back than the longest life, so that one step does for it.
+    float rest = seconds;
+    if ( m_timeSinceStart == 0 )
+        runUntil( rest -= cFirstStep );
+    if ( const float life = getLongestLife() / std::max( scaleTime, FLT_MIN ); life < rest )
+        runUntil( rest = life );
+    // Even steps, which only grow with their distance from the end if there would be too many.
+    const int count = int( std::clamp( std::ceil( rest / cLongestStep ), 1.0f, float( cMaxShortSteps ) ) );
+    const float even = std::min( rest, cLongestStep * float( count ) );
+    for ( int stepsLeft = count; stepsLeft--; )
+    {
+        const float share = float( stepsLeft ) / float( count );
+        runUntil( even * share + ( rest - even ) * share * share * share * share );
+    }
+    m_wasSeen = false;
+    iterationInterval = interval;
 }
 
 void ParticleSystem::stop()
@@ -152,6 +215,7 @@ std::size_t ParticleSystem::stepTechniques( float seconds, bool affectorsOn )
         if ( technique->enabled || smoothLod || !m_isFadingOut )
             live += technique->getLiveParticleCount();
     }
+    m_hasJumped = false;
     if ( isBoxWanted && m_state == SystemState::running )
         takeBounds( box );
     return live;
@@ -163,8 +227,7 @@ void ParticleSystem::takeBounds( const Vorl::Math::Aabb& worldBox )
         return;
     Ogre::AxisAlignedBox local( toOgre( worldBox.GetMin() ), toOgre( worldBox.GetMax() ) );
     local.transform( mParentNode->_getFullTransform().inverse() );
-    if ( !tightBoundingBox )
-        local.merge( m_box );
+    local.merge( m_box );
     m_box = local;
     m_boundingRadius = std::max( m_box.getMinimum().length(), m_box.getMaximum().length() );
 }

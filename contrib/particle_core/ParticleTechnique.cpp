@@ -170,13 +170,17 @@ void ParticleTechnique::setScale( const Vector3& scale )
     for ( const UniquePtr<ParticleObserver>& observer : m_observers )
         observer->onRescale( scale );
     m_pool.techniques.visitAll( [&]( ParticleTechnique& emitted ) { emitted.setScale( scale ); } );
+    m_pool.systems.visitAll( [&]( ParticleSystem& emitted ) { emitted.inheritScale( scale ); } );
 }
 
 void ParticleTechnique::setScaleVelocity( float scaleVelocity )
 {
-    if ( std::exchange( m_scaleVelocity, scaleVelocity ) != scaleVelocity )
-        m_pool.techniques.visitAll(
-            [&]( ParticleTechnique& emitted ) { emitted.setScaleVelocity( scaleVelocity ); } );
+    if ( std::exchange( m_scaleVelocity, scaleVelocity ) == scaleVelocity )
+        return;
+    m_pool.techniques.visitAll(
+        [&]( ParticleTechnique& emitted ) { emitted.setScaleVelocity( scaleVelocity ); } );
+    m_pool.systems.visitAll(
+        [&]( ParticleSystem& emitted ) { emitted.inheritScaleVelocity( scaleVelocity ); } );
 }
 
 void ParticleTechnique::onAttached( Ogre::Node* node, bool isTagPoint )

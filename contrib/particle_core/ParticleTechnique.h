@@ -181,7 +181,7 @@ public:
     /// Asks the next step for a box.
     void clearBounds();
 
-    /// That around its first visual particle, and those of what it has emitted.
+    /// That around some of its visual particles, and those of what it has emitted.
     const Vorl::Math::Aabb& getWorldBox() const { return m_worldBox; }
 
     /// One step. Without affectors, particles only move and age.
@@ -221,8 +221,12 @@ private:
     void fillSystemPool();
 
     // ParticleTechniqueUpdate.cpp
+    void measureDisplacements();
     void preProcess( float seconds );
     void affect( float seconds );
+
+    /// Around some of the visual particles, other ones in each step. The system's box gathers them.
+    void measureBox();
 
     /// Moves and ages all particles, and answers how many have expired.
     std::size_t advance( float seconds, bool affectorsOn );
@@ -253,6 +257,7 @@ private:
     float m_cameraDistanceSquared = 0;
     Vorl::Math::Aabb m_worldBox;
     bool m_isBoxWanted = false;
+    std::size_t m_boxCount = 0; ///< of the boxes that have been measured
 
     // Of the step under way
     Vector3 m_latestPosition;

@@ -164,9 +164,11 @@ void ParticleTechnique::fillSystemPool()
         {
             const Vorl::Message ownName(
                 templateName, "##", static_cast<const void*>( &m_pool ), "##", m_pool.systems.size() );
-            m_pool.systems
-                .addElement( templateName, m_system->createEmittedSystem( *pattern, ownName.View() ) )
-                .cold->behaviours = m_behaviours;
+            ParticleSystem& system = m_pool.systems.addElement(
+                templateName, m_system->createEmittedSystem( *pattern, ownName.View() ) );
+            system.cold->behaviours = m_behaviours;
+            system.inheritScale( m_scale );
+            system.inheritScaleVelocity( m_scaleVelocity );
         }
     }
 }

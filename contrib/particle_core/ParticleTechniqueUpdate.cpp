@@ -18,6 +18,7 @@ void ParticleTechnique::update( float seconds, bool affectorsOn )
     prepare();
     m_latestPosition = worldPosition();
     m_orientation = m_system->worldOrientation();
+    measureDisplacements();
     for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
         if ( enabled && !emitter->markedForEmission )
             emit( *emitter, emitter->particlesToEmit( seconds ), seconds );
@@ -25,6 +26,8 @@ void ParticleTechnique::update( float seconds, bool affectorsOn )
     preProcess( seconds );
     if ( affectorsOn )
         affect( seconds );
+    if ( m_isBoxWanted )
+        measureBox();
     if ( advance( seconds, affectorsOn ) > 0 )
         m_pool.returnExpired();
     if ( m_hash && affectorsOn )
@@ -36,33 +39,41 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
 {
     requested = enabled && emitter.enabled ? std::min( requested, visualParticleQuota ) : 0;
     const Vorl::StringHash emitted = requested ? emitter.emits.name.View() : UtfStringView();
+    const bool leavesTrail =
+        !emitter.keepLocal && !keepLocal && !m_system->keepLocal && !m_system->hasJumped();
+    const Vector3 way = leavesTrail ? emitter.displacement : Vector3();
     for ( std::uint32_t index = 0; index < requested; ++index )
     {
         Particle* particle = m_pool.takeParticle( emitter.emits.kind, emitted );
         if ( !particle )
             return;
         HotRecord& record = *particle->hot;
+        const float share = float( index ) / float( requested ); // of the step, since it was emitted
         particle->sourceEmitter = &emitter;
         emitter.setUpParticle( *particle );
         record.direction = RotateVector( m_orientation, record.direction );
-        record.position +=
-            record.direction * ( m_scaleVelocity * seconds * float( index ) / float( requested ) );
+        record.position += record.direction * ( m_scaleVelocity * seconds * share ) - way * share;
+        // It is about to age by the whole step, but most are younger.
+        record.timeToLive += seconds * ( 1 - float( index + 1 ) / float( requested ) );
         particle->prepareForEmission();
         for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
-            if ( affector->enabled )
-                affector->setUpParticle( *particle );
+            if ( affector->enabled && !affector->markedForEmission )
+                affector->setUpParticle( *particle, seconds, seconds * share );
         for ( TechniqueListener* listener : m_listeners )
             listener->particleEmitted( *this, *particle );
     }
 }
 
-void ParticleTechnique::preProcess( float seconds )
+void ParticleTechnique::measureDisplacements()
 {
     for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
         if ( !emitter->markedForEmission )
             emitter->measureDisplacement();
     m_pool.emitters.visitLive( []( ParticleEmitter& emitted ) { emitted.measureDisplacement(); } );
+}
 
+void ParticleTechnique::preProcess( float seconds )
+{
     visitOwnComponents(
         [&]( auto& component )
         {
@@ -96,12 +107,6 @@ void ParticleTechnique::affect( float seconds )
     if ( firstInRow == particles.row.end() && m_affected.empty() )
         return;
     Particle& first = firstInRow != particles.row.end() ? *firstInRow : *m_affected.front();
-    if ( m_isBoxWanted && first.kind == ParticleKind::Visual )
-    {
-        const Vector3 size = first.cold->dimensions * m_scale;
-        m_worldBox = { first.hot->position,
-            Vector3( std::max( { std::abs( size.x ), std::abs( size.y ), std::abs( size.z ) } ) / 2 ) };
-    }
     const auto apply = [&]( ParticleAffector& affector )
     {
         if ( !affector.enabled )
@@ -113,6 +118,23 @@ void ParticleTechnique::affect( float seconds )
         if ( !affector->markedForEmission )
             apply( *affector );
     m_pool.affectors.visitLive( apply );
+}
+
+void ParticleTechnique::measureBox()
+{
+    constexpr std::size_t cCount = 4;
+    const std::span<const VisualParticle> particles = m_pool.getVisualParticles();
+    if ( particles.empty() )
+        return;
+    // Mostly the first one is the oldest, and has come furthest.
+    const Vector3 size = particles[0].cold->dimensions * m_scale;
+    const Vector3 half( std::max( { std::abs( size.x ), std::abs( size.y ), std::abs( size.z ) } ) / 2 );
+    m_worldBox.Merge( { particles[0].hot->position, half } );
+    const HotRecord* const records = particles[0].hot;
+    const std::size_t offset = m_boxCount++;
+    for ( std::size_t index = 1; index < cCount; ++index )
+        m_worldBox.Merge(
+            { records[( offset + index * particles.size() / cCount ) % particles.size()].position, half } );
 }
 
 std::size_t ParticleTechnique::advance( float seconds, bool affectorsOn )

@@ -22,7 +22,7 @@ struct SystemAttributes
     float scaleVelocity = 1;
     float scaleTime = 1;
     bool keepLocal = false;        ///< its particles move and turn along with it
-    bool tightBoundingBox = false; ///< its box shrinks too
+    bool tightBoundingBox = false; ///< without effect: a box that shrinks would lose particles
     bool fadeOutOnRelease = false; ///< for its user: it wants to play out
 };
 

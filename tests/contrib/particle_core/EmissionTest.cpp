@@ -112,6 +112,27 @@ TEST_F( EmissionTest, EmittedTechniquesAndSystemsAreSteppedAndDrawn )
     EXPECT_TRUE( scene->getMovableObjects( ParticleSystemTypeName ).empty() );
 }
 
+TEST_F( EmissionTest, EmittedSystemsGrowWithTheirOwner )
+{
+    const auto sparks = AddTemplate( "sparks" );
+    sparks->setScale( Vector3( 2 ) );
+    sparks->setScaleVelocity( 3 );
+    emitter.emits = { ParticleKind::System, "sparks" };
+    system.setScale( Vector3( 5 ) );
+    for ( const float speed : { 1, 7 } )
+    {
+        system.setScaleVelocity( speed );
+        Run( 1 );
+        technique.getPool().systems.visitAll(
+            [&]( const ParticleSystem& emitted )
+            {
+                EXPECT_EQ( emitted.getTechniques()[0]->getScale(), Vector3( 10 ) );
+                EXPECT_EQ( emitted.scaleVelocity, 3 * speed );
+            } );
+    }
+    EXPECT_EQ( technique.getPool().systems.size(), 10u );
+}
+
 TEST_F( EmissionTest, WhatEmitsItselfIsReportedAndTheRestPlays )
 {
     const auto hen = AddTemplate( "hen", { ParticleKind::System, "egg" } ),

@@ -116,3 +116,75 @@ TEST_F( ParticleSystemTest, ParticlesThatKeepLocalMoveAlong )
             ( technique.getPool().getVisualParticles()[0].hot->position - expected ).Length(), 0.001f );
     }
 }
+
+TEST_F( ParticleSystemTest, LooksTheSameHoweverItsTimePasses )
+{
+    emitter.emissionRate = 200;
+    emitter.velocity = { 4.5f };
+    emitter.timeToLive = { 1 };
+    technique.addAffector( MakeUnique<ForceAffector>() ).force = { 0, -9.8f, 0 };
+    ParticleEmitter& glow =
+        AddEmitter( AddTechnique( system ) ); // which does not make the others' steps longer
+    glow.forceEmission = true;
+    glow.timeToLive = { 999 };
+
+    const struct
+    {
+        const char* name;
+        float frame, seconds; ///< of a steady rate
+        float last;           ///< a single frame after that
+    } cCases[] = {
+        { "144 frames a second", 1 / 144.0f, 3, 0 },
+        { "20 frames a second", 1 / 20.0f, 3, 0 },
+        { "a hitch", 1 / 60.0f, 3, 0.6f },
+        { "a minute out of view", 1 / 60.0f, 3, 60 },
+        { "a loaded world", 1 / 60.0f, 0, 300 },
+    };
+
+    for ( const auto& [name, frame, seconds, last] : cCases )
+    {
+        system.stop();
+        system.start();
+        for ( float time = 0; time < seconds; time += frame )
+            system.advance( frame );
+        system.advance( last );
+        const std::vector<float> heights = GetHeights();
+        ASSERT_NEAR( heights.size(), 200, 21 ) << name;
+        EXPECT_NEAR( heights.back(), 1.03f, 0.05f ) << name;
+        EXPECT_NEAR( heights[heights.size() / 2], 0.76f, 0.08f ) << name;
+        EXPECT_NEAR( heights.front(), -0.4f, 0.3f ) << name;
+        EXPECT_EQ( system.getTechniques()[1]->getLiveParticleCount(), 1u ) << name;
+    }
+}
+
+TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
+{
+    emitter.velocity = { 0 };
+    emitter.emissionRate = 300;
+    Run( 0 );
+    float place = 0;
+    const auto drive = [&]( float seconds )
+    {
+        system.getParentNode()->setPosition( place += 30 * seconds, 0, 0 );
+        system.advance( seconds );
+    };
+    const auto getLargestGap = [&]
+    {
+        std::vector<float> places;
+        for ( const Particle& particle : technique.getPool().getVisualParticles() )
+            places.push_back( particle.hot->position.x );
+        std::ranges::sort( places );
+        float largest = 0;
+        for ( std::size_t i = 1; i < places.size(); ++i )
+            largest = std::max( largest, places[i] - places[i - 1] );
+        return largest;
+    };
+    for ( int frame = 0; frame < 15; ++frame )
+        drive( 1 / 30.0f );
+    drive( 0.5f );
+    EXPECT_LT( getLargestGap(), 0.25f );
+    place += 100;
+    system.jump();
+    drive( 1 / 30.0f );
+    EXPECT_GT( getLargestGap(), 99 );
+}

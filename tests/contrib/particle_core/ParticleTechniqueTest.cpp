@@ -58,7 +58,7 @@ TEST_F( ParticleTechniqueTest, AffectorsShapeThemAtTheSameRateForLowCostEmitters
         isStarted = false;
         Run( 2 );
         const Particle& first = technique.getPool().getVisualParticles()[0];
-        EXPECT_EQ( first.hot->direction, Vector3( 0, -1, 0 ) );
+        EXPECT_EQ( first.hot->direction, Vector3( 0, 0.5f, 0 ) ) << "as of the middle of the step";
         EXPECT_EQ( first.cold->dimensions, Vector3( 3, 0, 1 ) );
         EXPECT_EQ( first.hot->colour.w, lowCost ? 1 : 0.75f );
     }
