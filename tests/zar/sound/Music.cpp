@@ -9,10 +9,11 @@ using namespace Vorl;
 namespace
 {
 
-const std::map<UtfStringView, PlaylistDef> g_playlists = {
+std::map<UtfStringView, PlaylistDef> g_playlists = {
     { "pair", { { "1.wav", "2.wav" } } },
     { "long", { { "long.wav" }, 0.5f } },
     { "broken", { { "missing.wav" } } },
+    { "edited", {} },
 };
 
 const bool s_filed = FilePlaylistFinder( []( UtfStringView name ) -> SharedPtr<const PlaylistDef>
@@ -85,6 +86,52 @@ TEST_F( Music, DuckingGivesBackTheVolumeUnlessAnotherWasSet )
     player->SetVolume( 0.5f );
     player->Unduck();
     EXPECT_EQ( player->GetVolume(), 0.5f );
+}
+
+TEST_F( Music, TheVolumeThatIsSetOutlastsFadesAndDucking )
+{
+    player->SelectPlaylist( "long", 0 );
+    Run( 2 );
+    player->SelectPlaylist( "pair", 1 );
+    player->Update( 0.5f );
+    player->SetVolume( 0.4f );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.5f );
+    player->Update( 0.25f );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.1f );
+    player->Update( 0.25f );
+    player->Update( 0 );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.4f );
+
+    player->Duck();
+    player->SetVolume( 0.6f );
+    player->SelectPlaylist( "long", 0 );
+    player->Update( 0 );
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.2f );
+    player->Unduck();
+    EXPECT_FLOAT_EQ( player->GetVolume(), 0.6f );
+}
+
+TEST_F( Music, AfterAMissingTrackTheNextRequestIsHeard )
+{
+    player->SelectPlaylist( "pair", 0 );
+    Run( 30 );
+    Write( "1.wav", "" ); // what is known of it is kept, but it cannot be read any more
+    for ( const char* track : { "missing.wav", "1.wav" } )
+        for ( const bool isSelected : { true, false } )
+        {
+            g_playlists["edited"].tracks = { track };
+            player->SelectPlaylist( "edited", 0 );
+            player->Update( 0 );
+            Run( 3 );
+            g_playlists["edited"].tracks = { "long.wav" };
+            EXPECT_EQ( Run( 10 ).GetLeft(), 0 ) << "nobody has asked";
+            isSelected ? player->SelectPlaylist( "edited", 0 ) : player->Resume();
+            EXPECT_EQ( Run( 3 ).GetLeft(), 0.5f ) << track << isSelected;
+            player->SelectPlaylist( "pair", 0 );
+            player->Update( 0 );
+            Run( 3 );
+        }
+    reports.TakeAssertions();
 }
 
 TEST_F( Music, AListenerMaySelectAPlaylist )

@@ -83,7 +83,8 @@ TEST_F( Placing, ASoundHasItsGainsFromItsFirstSampleOn )
         expect( sound, 10, 0, 0.5f );
         expect( sound, -19.5f, 0.5f * 10 / 19.5f, 0 );
         expect( sound, 200, 0, 0 );
-        expect( sound, 0, 0.5f, 0.5f );
+        expect( sound, 0.001f, 0.25f, 0.25f );
+        expect( sound, 0, 0.25f, 0.25f );
     }
     expect( odd, 120, 0, 0.5f );
     EXPECT_EQ( reports.TakeAssertions().size(), 1u );

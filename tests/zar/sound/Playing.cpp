@@ -271,6 +271,23 @@ TEST_F( Playing, AGeigerCounterClicksWithinItsBounds )
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "fileFormat == Vorl::FILE_FORMAT_WAV" } );
 }
 
+TEST_F( Playing, AFastGeigerCounterKeepsItsRateAndSoonTakesUpAnother )
+{
+    const auto counter = Define( "tick.wav", MakeWav( { 100 } ) );
+    counter->synthModelName = "geiger_counter";
+    counter->framesPerBuffer = SoundDef().framesPerBuffer;
+    Open();
+    const SoundPlayId id =
+        library->PlayCustom( counter, { { "min_latency", 0.0125f }, { "max_latency", 0.0125f } } );
+    Run( 1 );
+    for ( int second = 0; second < 4; ++second )
+        EXPECT_NEAR( Run( 100 ).GetOnsets().size(), 80, 1 );
+    library->SetParameter( id, "max_latency", 0.1f );
+    library->SetParameter( id, "min_latency", 0.1f );
+    Run( 40 );
+    EXPECT_NEAR( Run( 100 ).GetOnsets().size(), 10, 1 );
+}
+
 TEST_F( Playing, ModifiersFadeAndMultiplyWithTheVolumeThatWasSet )
 {
     const auto hum = Define( "hum.wav", MakeWav( Samples( 100, 16000 ) ) );

@@ -9,10 +9,16 @@
 namespace Vorl
 {
 
+/// Two of these are made ahead, so that a new parameter of a generated sound is heard after a third of a second.
+static constexpr std::uint32_t cMostGeneratedFrames = 8192;
+
 std::int64_t AudioSource::GetStreamBufferSize() const
 {
+    const std::uint32_t frames = m_bufferCallback
+                                     ? std::min( m_definition->framesPerBuffer, cMostGeneratedFrames )
+                                     : m_definition->framesPerBuffer;
     if ( m_format.datatype == AudioFormat::cPcm )
-        return m_definition->framesPerBuffer * m_format.GetAlignment();
+        return frames * m_format.GetAlignment();
     VORL_ASSERT( !"Not supported" );
     return 0;
 }

@@ -50,7 +50,7 @@ struct SoundDef
     float pitchVariation = 0; ///< in octaves, up and down
     float referenceDistance = 1;
     float rollOffFactor = 1;
-    std::uint32_t framesPerBuffer = 65536;
+    std::uint32_t framesPerBuffer = 65536; ///< of a generated sound 8192 at most
     float limitPeriod =
         -1; ///< above 0, the maximum counts the starts within so many seconds, and not what plays
     std::uint16_t maximumInstanceCount = 0; ///< 0 for no limit

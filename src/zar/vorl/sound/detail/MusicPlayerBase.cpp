@@ -43,7 +43,7 @@ void MusicPlayerBase::HandleInput( Input input )
         {
             Pause();
             m_state = State::Stopped;
-            SetVolume( GetRestingVolume() );
+            ApplyVolume( GetRestingVolume() );
         }
         return;
     case Input::FadeOutAndStop:
@@ -56,6 +56,14 @@ void MusicPlayerBase::HandleInput( Input input )
         return BeginFade( State::FadingToSwitch );
     }
     VORL_ASSERT( !"Wrong input!" );
+}
+
+void MusicPlayerBase::SetVolume( float volume )
+{
+    m_savedVolume = volume;
+    // A fade takes it up in its next step.
+    if ( !IsFading() )
+        ApplyVolume( volume );
 }
 
 void MusicPlayerBase::BeginFade( State state )
@@ -76,13 +84,13 @@ void MusicPlayerBase::HandlePlay()
         m_state = State::FadingToSwitch;
     else if ( m_state == State::FadingToStop )
     {
-        SetVolume( GetRestingVolume() );
+        ApplyVolume( GetRestingVolume() );
         m_state = State::Playing;
     }
     else if ( m_state == State::FadingToSwitch && m_fadeTimeLeft <= 0 )
     {
         SwitchToPending();
-        SetVolume( GetRestingVolume() );
+        ApplyVolume( GetRestingVolume() );
         // Should no track begin, the fade is over all the same.
         m_state = State::NothingSelected;
         Play();
@@ -117,7 +125,7 @@ void MusicPlayerBase::Update( float seconds )
     if ( m_state == State::FadingToStop && m_fadeTimeLeft == 0 )
         HandleInput( Input::FadeFinished );
     else
-        SetVolume( GetRestingVolume() * std::min( m_fadeTimeLeft / m_fadeTime, 1.0f ) );
+        ApplyVolume( GetRestingVolume() * std::min( m_fadeTimeLeft / m_fadeTime, 1.0f ) );
 }
 
 void MusicPlayerBase::Duck()
@@ -125,13 +133,13 @@ void MusicPlayerBase::Duck()
     if ( std::exchange( m_ducked, true ) || IsFading() )
         return;
     m_savedVolume = GetVolume();
-    SetVolume( GetRestingVolume() );
+    ApplyVolume( GetRestingVolume() );
 }
 
 void MusicPlayerBase::Unduck()
 {
     if ( std::exchange( m_ducked, false ) && !IsFading() && GetVolume() == m_duckVolume )
-        SetVolume( m_savedVolume );
+        ApplyVolume( m_savedVolume );
 }
 
 void MusicPlayerBase::RemoveListener( MusicPlayerListener* listener )

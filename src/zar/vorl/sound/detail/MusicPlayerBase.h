@@ -12,6 +12,7 @@ class MusicPlayerBase : public MusicPlayerAbstract
 public:
     void SelectPlaylist( UtfString name, float fadeTime ) override;
     void HandleInput( Input input ) override;
+    void SetVolume( float volume ) override;
     void Duck() override;
     void Unduck() override;
 
@@ -31,6 +32,9 @@ protected:
         FadingToSwitch,
         Stopped ///< the track is paused
     };
+
+    /// What is heard from now on, whoever wants it.
+    virtual void ApplyVolume( float volume ) = 0;
 
     /// Begins or resumes a track, and sets the state if that works.
     virtual void Play() = 0;
@@ -62,7 +66,7 @@ private:
     SmallVector<MusicPlayerListener*, 1> m_listeners;
     UtfString m_currentPlaylist;
     float m_fadeTime = 0;
-    float m_savedVolume = 1;
+    float m_savedVolume = 1; ///< without fades and ducking
     float m_duckVolume = 0.2f;
     bool m_ducked = false;
 };

@@ -31,7 +31,7 @@ bool FilePlaylistFinder( PlaylistFinder finder )
     return true;
 }
 
-void MusicPlayerEmulator::SetVolume( float volume )
+void MusicPlayerEmulator::ApplyVolume( float volume )
 {
     if ( m_audio )
         m_audio->SetSubmixVolume( cSubmix, volume );
@@ -74,7 +74,7 @@ void MusicPlayerEmulator::PlayPlaylist( const UtfString& name )
     const std::uint32_t request = ++m_requests;
     UtfString remapped = Remap( name );
     // What a listener has selected meanwhile is the later wish.
-    if ( request == m_requests && ( remapped != m_playlistName || !m_track ) )
+    if ( request == m_requests && ( remapped != m_playlistName || !HasTrack() ) )
     {
         m_playlistName = std::move( remapped );
         m_needsTrack = true;
@@ -86,23 +86,29 @@ void MusicPlayerEmulator::Play()
     VORL_ASSERT( m_audio != nullptr );
     if ( !m_audio )
         return;
+    m_needsTrack |= !HasTrack();
     if ( m_needsTrack )
     {
         if ( m_audio->GetFreeVoiceCount() != 0 )
             StartNextTrack();
+        return;
     }
-    else if ( m_track && !m_track->IsStopped() )
-    {
-        if ( m_track->GetState() == AudioSource::AUDIO_STATE_PAUSED )
-            m_audio->Resume( m_track );
-        else
-            SoundLog( "SND|Music already playing: '", m_playlistName, "' playlist." );
-        m_state = State::Playing;
-    }
+    if ( m_track->GetState() == AudioSource::AUDIO_STATE_PAUSED )
+        m_audio->Resume( m_track );
+    else
+        SoundLog( "SND|Music already playing: '", m_playlistName, "' playlist." );
+    m_state = State::Playing;
+}
+
+bool MusicPlayerEmulator::HasTrack() const
+{
+    return m_track && !m_track->IsStopped();
 }
 
 void MusicPlayerEmulator::StartNextTrack()
 {
+    // Where no track begins, the next request begins one.
+    m_state = State::NothingSelected;
     m_needsTrack = false;
     StopTrack();
     const SharedPtr<const PlaylistDef> playlist = FindPlaylist( m_playlistName );
@@ -130,7 +136,11 @@ void MusicPlayerEmulator::OnTrackEnded( const AudioSource& source )
 {
     // One that could not be read at all would be tried again in every frame.
     if ( source.HasReadError() && source.GetPosition() == 0 )
+    {
+        if ( m_state == State::Playing )
+            m_state = State::NothingSelected;
         return;
+    }
     m_needsTrack = true;
     SoundLog( "SND|Music restart." );
 }

@@ -22,17 +22,18 @@ public:
 
     ~MusicPlayerEmulator() override { Detach(); }
 
-    void SetVolume( float volume ) override;
     float GetVolume() const override;
     UtfString GetStatusText() const override;
     void Update( float seconds ) override;
     void Detach() override;
 
 private:
+    void ApplyVolume( float volume ) override;
     void Play() override;
     void Pause() override;
     void PlayPlaylist( const UtfString& name ) override;
 
+    bool HasTrack() const;
     void StartNextTrack();
     void StopTrack();
     void OnTrackEnded( const AudioSource& source );

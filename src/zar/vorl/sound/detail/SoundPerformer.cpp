@@ -142,8 +142,10 @@ bool SoundPerformer::Place( Instance& instance, const Math::Vector3& position, s
         .released = true };
     if ( !audio.AssignChannel( source, submix, AudioVoice::cPlaced ) )
         return false;
-    if ( audio.GetSpatialMix().listeners.empty() )
-        source.GetChannel()->SetSpeakerGains( SpatialMix::Gains() );
+    // Exactly at the only ears it has no direction, and keeps these.
+    const SpatialMix& mix = audio.GetSpatialMix();
+    source.GetChannel()->SetSpeakerGains(
+        mix.listeners.empty() ? SpatialMix::Gains() : mix.ComputeOverheadGains() );
     audio.Sync3dSource( *instance.emitter, source );
     return true;
 }

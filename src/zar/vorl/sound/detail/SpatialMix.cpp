@@ -55,6 +55,11 @@ std::optional<SpatialMix::Gains> SpatialMix::ComputeGains(
     return sum;
 }
 
+SpatialMix::Gains SpatialMix::ComputeOverheadGains() const
+{
+    return ComputeListenerGains( {}, DistanceCurveNull() );
+}
+
 SpatialMix::Gains SpatialMix::ComputeListenerGains(
     const Math::Vector3& local, const DistanceCurve& curve ) const
 {

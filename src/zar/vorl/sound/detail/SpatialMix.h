@@ -22,6 +22,9 @@ struct SpatialMix
     /// the only one, as it has no direction.
     std::optional<Gains> ComputeGains( const Math::Vector3& position, const DistanceCurve& curve ) const;
 
+    /// Those of a sound overhead at no distance.
+    Gains ComputeOverheadGains() const;
+
     AudioListeners listeners;
     AudioNearField nearField;
     std::uint32_t channels = 0;
