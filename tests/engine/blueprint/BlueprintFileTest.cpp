@@ -150,6 +150,17 @@ TEST_F( BlueprintFileTest, FollowsItsBases )
     }
 }
 
+TEST_F( BlueprintFileTest, ComesWhenItsBrokenBaseIsMended )
+{
+    Write( "mended_base", "EntityBlueprint\n{" );
+    Write( "mended_leaf", "EntityBlueprint\n{\nbase_blueprint mended_base\n}" );
+    ResourceHandle<EntityBlueprint> leaf( "mended_leaf" );
+    EXPECT_EQ( leaf.Get(), nullptr );
+    EXPECT_FALSE( reports.TakeAssertions().empty() );
+    Write( "mended_base", "EntityBlueprint\n{\n}" );
+    EXPECT_TRUE( Eventually( [&] { return leaf.Get(); } ) );
+}
+
 TEST_F( BlueprintFileTest, DoesWithoutAMissingBase )
 {
     Write( "file_orphan", "EntityBlueprint\n{\nbase_blueprint file_none\ncomponents\n{\nPoints\n}\n}" );

@@ -1,5 +1,6 @@
 #include <engine/blueprint/BlueprintTest.h>
 
+#include <support/Eventually.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
 #include <vorl/resource/ResourceHandle.h>
@@ -84,6 +85,8 @@ TEST_F( NamedResourcesTest, MayBeMissingOrBroken )
     Write<Tune>( "later", "", ".tune" ); // by now the others do not count as changed any more
     EXPECT_TRUE( GetBlueprint( "jukebox_old" ) );
     EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "'scratched'" ) ) );
+    Write<Tune>( "lost", "notes", ".tune" );
+    EXPECT_TRUE( Eventually( [] { return GetState<Tune>( "lost" ) == ResourceState::Loaded; } ) );
 }
 
 TEST_F( NamedResourcesTest, BlueprintsMayNameEachOther )

@@ -160,7 +160,16 @@ TEST_F( Materials, StayInUseWhenAnEditIsBroken )
         ElementsAre( HasSubstr( "stone.material(2): syntax error: \"{\" is never closed" ) ) );
     Write( "lit.test", "broken" );
     EXPECT_THAT( WaitForReports(), ElementsAre( HasSubstr( "'lit'" ) ) );
+    Write( "stone.material", MakeMaterial( "stone", "vertex_program_ref lost {\n}" ) );
+    EXPECT_TRUE( Eventually(
+        [&]
+        {
+            const Texts texts = reports.TakeAssertions();
+            return !texts.empty() &&
+                   texts.back().find( "can NOT load resource: 'stone'" ) != std::string::npos;
+        } ) );
     EXPECT_EQ( Load( "stone" ), stone );
+    Write( "stone.material", MakeMaterial( "stone", cStonePass ) );
     Write( "lit.test", "float tint 1 1 1 float sun 1 1 1" );
     EXPECT_TRUE( Eventually( [&] { return GetValues() == Floats{ 5, 2 }; } ) );
 }

@@ -32,7 +32,8 @@ public:
     {
     }
 
-    void Build()
+    /// False when a program that it names is missing or does not compile.
+    bool Build()
     {
         auto& materials = GetLibraryManager<Ogre::MaterialManager>();
         GetLibraryManager<Ogre::TextureManager>(); // texture units ask it for their samplers
@@ -57,6 +58,7 @@ public:
         for ( Unit& unit : units )
             unit.pass->SetTextures( unit.index, std::move( unit.frames ) );
         DefineExternalTextures( *m_material.GetOgreMaterial() );
+        return std::ranges::all_of( m_programs, []( const auto& named ) { return CanRun( named.second ); } );
     }
 
 private:
@@ -67,6 +69,12 @@ private:
         std::size_t index;
         Vector<Ogre::TexturePtr> frames;
     };
+
+    static bool CanRun( const SharedPtr<GpuProgram>& program )
+    {
+        return program &&
+               ( program->GetDefaults().shader || !program->GetDefaults().program->hasCompileError() );
+    }
 
     static Vector<Unit> ListUnits( const Ogre::Material& material )
     {
@@ -255,8 +263,9 @@ bool MaterialPlugin::Prepare( Material& material, MemoryStream& )
     if ( !block )
         return false;
     m_watch.Forget( material );
-    Builder( *this, material, *block ).Build();
-    return true;
+    const bool isWhole = Builder( *this, material, *block ).Build();
+    // An edit that names a program in vain leaves the one in use that was there.
+    return isWhole || !Find( material.GetName().View() )->IsLoaded();
 }
 
 } // namespace Vorl

@@ -110,6 +110,8 @@ void ReloadWatch::OnFilesChanged( VfsNames paths )
 void ReloadWatch::OnResourceLoaded( const SharedPtr<Resource>& resource )
 {
     OnChanged( resource->GetName() );
+    if ( resource->HasBeenMissed() )
+        ReloadUsers( Part( resource.get() ) );
 }
 
 void ReloadWatch::OnResourceReplaced( const SharedPtr<Resource>& former, const SharedPtr<Resource>& )

@@ -213,8 +213,15 @@ bool ResourceLoadWorker::RequestDependencies( Job& job )
         const Resource::Dependency& dependency = resource.m_dependencies[job.requestedDependencies];
         ResourcePlugin* plugin = m_manager.GetPlugin( dependency.type );
         const SharedPtr<Resource> needed = plugin ? plugin->Find( dependency.name.GetStringHash() ) : nullptr;
+        if ( !needed && plugin )
+            plugin->Await( dependency.name.GetStringHash() );
         if ( !needed && dependency.isOptional )
+        {
+            if ( plugin && IsLoggingEnabled() )
+                LogWithLocation( Message( job.path.View(), ": it names `", dependency.name.GetString(),
+                    "`, which does not exist" ) );
             continue;
+        }
         if ( !needed )
         {
             ReportFailure( resource, "it needs '", dependency.name.GetString(), "', which does NOT exist!" );

@@ -130,14 +130,10 @@ void ResourceManager::LoadKnown( const Changes& changes )
     const SharedPtr<ResourceLoadWorker> worker = GetWorker();
     for ( const auto& [plugin, names] : changes )
         for ( const StringHash name : names )
-            if ( const bool isAwaited = plugin->IsAwaited( name );
-                 worker && ( isAwaited || plugin->m_options.loadWhenKnown ) )
-                if ( const SharedPtr<Resource> resource = plugin->Find( name );
-                     resource->GetState() == ResourceState::Unloaded )
-                {
-                    resource->m_hasBeenMissed = isAwaited;
-                    plugin->QueueLoad( resource, *worker );
-                }
+            if ( const SharedPtr<Resource> resource = plugin->Find( name );
+                 worker && ( resource->HasBeenMissed() || plugin->m_options.loadWhenKnown ) &&
+                 resource->GetState() == ResourceState::Unloaded )
+                plugin->QueueLoad( resource, *worker );
     NoteChange();
 }
 

@@ -51,12 +51,6 @@ bool ResourcePlugin::Await( StringHash name, bool isReported )
     return isReported && !std::exchange( hasBeenReported, true );
 }
 
-bool ResourcePlugin::IsAwaited( StringHash name )
-{
-    const std::lock_guard lock( m_mapMutex );
-    return m_awaited.erase( name ) != 0;
-}
-
 void ResourcePlugin::QueueLoad( const SharedPtr<Resource>& resource, ResourceLoadWorker& worker )
 {
     if ( m_extensions.empty() || NeedsNoFile( resource->m_key ) )
@@ -128,7 +122,11 @@ Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )
     // Under one lock with their paths: whoever finds a resource can load it.
     std::unique_lock lock( m_mapMutex );
     for ( Entry& entry : created )
-        m_resources.try_emplace( StringHash( entry.name ), std::move( entry ) );
+    {
+        const StringHash key( entry.name );
+        entry.resource->m_hasBeenMissed = m_awaited.erase( key ) != 0;
+        m_resources.try_emplace( key, std::move( entry ) );
+    }
     Vector<std::pair<UtfString, UtfString>> clashes; // names of one hash
     Vector<std::pair<UtfString, UtfString>> hidden;  // names, and the files that gave them before
     Vector<StringHash> changed = ForgetFile( path );

@@ -122,9 +122,6 @@ private:
 
     bool NeedsNoFile( StringHash name ) const;
 
-    /// Whether somebody has asked for it in vain. It forgets that.
-    bool IsAwaited( StringHash name );
-
     bool IsOwnFile( UtfStringView path ) const;
 
     /// A file is there, or has changed. Answers the resources that have other data now.
