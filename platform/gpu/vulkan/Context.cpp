@@ -191,12 +191,6 @@ Context Start()
 
     vkGetDeviceQueue( context.device, context.queueFamily, 0, &context.queue );
     vkGetPhysicalDeviceMemoryProperties( context.physicalDevice, &context.memory );
-    VkPhysicalDeviceExternalMemoryHostPropertiesEXT host{
-        .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_EXTERNAL_MEMORY_HOST_PROPERTIES_EXT };
-    VkPhysicalDeviceProperties2 properties{
-        .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, .pNext = &host };
-    vkGetPhysicalDeviceProperties2( context.physicalDevice, &properties );
-    context.hostAlignment = host.minImportedHostPointerAlignment;
     context.getHostPointerProperties = reinterpret_cast<PFN_vkGetMemoryHostPointerPropertiesEXT>(
         vkGetDeviceProcAddr( context.device, "vkGetMemoryHostPointerPropertiesEXT" ) );
     return context;

@@ -14,7 +14,6 @@ struct Context
     VkDevice device = nullptr;
     VkQueue queue = nullptr;
     unsigned queueFamily = 0;
-    VkDeviceSize hostAlignment = 4096; ///< of memory that both reach
     VkPhysicalDeviceMemoryProperties memory{};
     PFN_vkGetMemoryHostPointerPropertiesEXT getHostPointerProperties = nullptr;
 };

@@ -8,6 +8,15 @@ namespace
 {
 
 constexpr unsigned cCubeFaces = 6;
+constexpr std::uint64_t cLargestShared = 4 << 20;
+
+/// One for each kind of memory.
+Pool<CardMemory>& GetPool( unsigned kind )
+{
+    static auto& s_pools =
+        *new std::array<Pool<CardMemory>, VK_MAX_MEMORY_TYPES>; // never destroyed, as the stream
+    return s_pools[kind];
+}
 
 VkImageUsageFlags GetUsage( VkFormat format )
 {
@@ -91,6 +100,18 @@ bool Suits( VkImageViewType type, const ResourceDesc& description )
 
 } // namespace
 
+CardMemory::CardMemory( std::uint64_t size, unsigned kind )
+{
+    const VkMemoryAllocateInfo info{
+        .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO, .allocationSize = size, .memoryTypeIndex = kind };
+    Check( vkAllocateMemory( GetContext().device, &info, nullptr, &memory ), "vkAllocateMemory" );
+}
+
+CardMemory::~CardMemory()
+{
+    vkFreeMemory( GetContext().device, memory, nullptr );
+}
+
 Image::Image( const ResourceDesc& description, bool depth )
     : description( description )
     , depth( depth )
@@ -110,13 +131,7 @@ Image::Image( const ResourceDesc& description, bool depth )
         .usage = m_usage };
     if ( !Check( vkCreateImage( device, &info, nullptr, &image ), "vkCreateImage" ) )
         return;
-    VkMemoryRequirements needs;
-    vkGetImageMemoryRequirements( device, image, &needs );
-    const VkMemoryAllocateInfo memory{ .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO,
-        .allocationSize = needs.size,
-        .memoryTypeIndex = FindMemoryType( needs.memoryTypeBits, VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT ) };
-    if ( Check( vkAllocateMemory( device, &memory, nullptr, &m_memory ), "vkAllocateMemory" ) )
-        Check( vkBindImageMemory( device, image, m_memory, 0 ), "vkBindImageMemory" );
+    TakeMemory();
 
     const VkImageMemoryBarrier2 barrier{ .sType = VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER_2,
         .dstStageMask = VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT,
@@ -138,7 +153,28 @@ Image::~Image()
     for ( const auto& [view, made] : m_views )
         vkDestroyImageView( device, made, nullptr );
     vkDestroyImage( device, image, nullptr );
-    vkFreeMemory( device, m_memory, nullptr );
+    if ( m_pool )
+        m_pool->GiveBack( m_memory );
+}
+
+void Image::TakeMemory()
+{
+    VkMemoryRequirements needs;
+    vkGetImageMemoryRequirements( GetContext().device, image, &needs );
+    const unsigned kind = FindMemoryType( needs.memoryTypeBits, VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT );
+    if ( needs.size <= cLargestShared )
+    {
+        m_pool = &GetPool( kind );
+        m_memory = m_pool->Take( needs.size, needs.alignment, kind );
+    }
+    else
+    {
+        m_own = std::make_unique<CardMemory>( needs.size, kind );
+        m_memory.block = m_own.get();
+    }
+    if ( m_memory.block && *m_memory.block )
+        Check( vkBindImageMemory( GetContext().device, image, m_memory.block->memory, m_memory.start ),
+            "vkBindImageMemory" );
 }
 
 VkImageView Image::GetView( const Descriptor& descriptor, ViewKind kind, Purpose purpose )

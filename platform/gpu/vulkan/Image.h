@@ -1,11 +1,27 @@
 #pragma once
 
 #include <platform/gpu/Descriptor.h>
+#include <platform/gpu/vulkan/Pool.h>
 #include <platform/gpu/vulkan/Stream.h>
 #include <platform/gpu/vulkan/TexelFormat.h>
 
 namespace Gpu::Vulkan
 {
+
+/// The card's own memory.
+class CardMemory
+{
+public:
+    static constexpr std::uint64_t cSize = 32 << 20; ///< of what many share
+
+    CardMemory( std::uint64_t size, unsigned kind );
+    CardMemory( const CardMemory& ) = delete;
+    ~CardMemory();
+
+    explicit operator bool() const { return memory; }
+
+    VkDeviceMemory memory = nullptr;
+};
 
 /// A texture that lives on the card. It stays in the general layout, which suits all uses.
 class Image
@@ -56,7 +72,11 @@ private:
 
     VkImageView CreateView( const View& view ) const;
 
-    VkDeviceMemory m_memory = nullptr;
+    void TakeMemory();
+
+    std::unique_ptr<CardMemory> m_own; ///< only large ones have such
+    Pool<CardMemory>* m_pool = nullptr;
+    Pool<CardMemory>::Piece m_memory;
     VkImageUsageFlags m_usage = 0;
     std::vector<std::pair<View, VkImageView>> m_views;
 };

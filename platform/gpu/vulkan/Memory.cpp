@@ -1,6 +1,9 @@
 #include <platform/gpu/vulkan/Memory.h>
 
-#include <cstdlib>
+#include <cstring>
+
+#include <sanitizer/asan_interface.h>
+#include <sys/mman.h>
 
 namespace Gpu::Vulkan
 {
@@ -8,6 +11,8 @@ namespace
 {
 
 constexpr std::uint64_t cAlignment = 256;
+constexpr std::uint64_t cLargestShared = 256 << 10;
+constexpr std::uint64_t cPage = 64 << 10; ///< no card asks for more
 
 constexpr VkBufferUsageFlags cAllUses =
     VK_BUFFER_USAGE_TRANSFER_SRC_BIT | VK_BUFFER_USAGE_TRANSFER_DST_BIT | VK_BUFFER_USAGE_UNIFORM_BUFFER_BIT |
@@ -15,71 +20,110 @@ constexpr VkBufferUsageFlags cAllUses =
     VK_BUFFER_USAGE_STORAGE_TEXEL_BUFFER_BIT | VK_BUFFER_USAGE_VERTEX_BUFFER_BIT |
     VK_BUFFER_USAGE_INDEX_BUFFER_BIT;
 
-std::byte* Align( void* block )
+constexpr std::uint64_t RoundUp( std::uint64_t size, std::uint64_t granule )
 {
-    const auto address = reinterpret_cast<std::uintptr_t>( block );
-    return reinterpret_cast<std::byte*>( ( address + cAlignment - 1 ) / cAlignment * cAlignment );
+    return ( size + granule - 1 ) / granule * granule;
+}
+
+Pool<Pages>& GetPool()
+{
+    static Pool<Pages>& s_pool = *new Pool<Pages>; // never destroyed: queues may outlive main
+    return s_pool;
 }
 
 } // namespace
 
-Memory::Memory( std::uint64_t size )
-    : m_size( size )
-    , m_block( std::calloc( size + cAlignment, 1 ) ) // pages cost nothing until they are used
-    , m_bytes( Align( m_block ) )
+Pages::Pages( std::uint64_t size )
+    : m_size( RoundUp( size, cPage ) )
 {
+    void* const mapping = mmap(
+        nullptr, m_size + cPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0 );
+    if ( mapping == MAP_FAILED )
+        return;
+    m_mapping = mapping;
+    m_bytes = reinterpret_cast<std::byte*>( RoundUp( reinterpret_cast<std::uintptr_t>( mapping ), cPage ) );
+    // The address sanitizer sees who writes beside his part.
+    ASAN_POISON_MEMORY_REGION( m_bytes, m_size );
 }
 
-Memory::~Memory()
+Pages::~Pages()
 {
     if ( m_buffer )
     {
         vkDestroyBuffer( GetContext().device, m_buffer, nullptr );
-        vkFreeMemory( GetContext().device, m_pages, nullptr );
+        vkFreeMemory( GetContext().device, m_memory, nullptr );
     }
-    std::free( m_block );
+    if ( !m_mapping )
+        return;
+    ASAN_UNPOISON_MEMORY_REGION( m_bytes, m_size );
+    munmap( m_mapping, m_size + cPage );
 }
 
-Memory::Part Memory::GetPart( std::uint64_t offset )
+VkBuffer Pages::GetBuffer()
 {
     if ( !m_buffer )
         Import();
-    return { m_buffer, m_start + offset };
+    return m_buffer;
 }
 
-void Memory::Import()
+void Pages::Import()
 {
     constexpr auto cKind = VK_EXTERNAL_MEMORY_HANDLE_TYPE_HOST_ALLOCATION_BIT_EXT;
     const Context& context = GetContext();
-    const auto address = reinterpret_cast<std::uintptr_t>( m_bytes );
-    m_start = address % context.hostAlignment;
-    void* const first = m_bytes - m_start;
-    const VkDeviceSize size =
-        ( m_start + m_size + context.hostAlignment - 1 ) / context.hostAlignment * context.hostAlignment;
-
     const VkExternalMemoryBufferCreateInfo external{
         .sType = VK_STRUCTURE_TYPE_EXTERNAL_MEMORY_BUFFER_CREATE_INFO, .handleTypes = cKind };
-    const VkBufferCreateInfo bufferInfo{
-        .sType = VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO, .pNext = &external, .size = size, .usage = cAllUses };
+    const VkBufferCreateInfo bufferInfo{ .sType = VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO,
+        .pNext = &external,
+        .size = m_size,
+        .usage = cAllUses };
     Check( vkCreateBuffer( context.device, &bufferInfo, nullptr, &m_buffer ), "vkCreateBuffer" );
     VkMemoryRequirements needs;
     vkGetBufferMemoryRequirements( context.device, m_buffer, &needs );
     VkMemoryHostPointerPropertiesEXT properties{
         .sType = VK_STRUCTURE_TYPE_MEMORY_HOST_POINTER_PROPERTIES_EXT };
-    Check( context.getHostPointerProperties( context.device, cKind, first, &properties ),
+    Check( context.getHostPointerProperties( context.device, cKind, m_bytes, &properties ),
         "vkGetMemoryHostPointerPropertiesEXT" );
 
     const VkImportMemoryHostPointerInfoEXT import{
         .sType = VK_STRUCTURE_TYPE_IMPORT_MEMORY_HOST_POINTER_INFO_EXT,
         .handleType = cKind,
-        .pHostPointer = first };
+        .pHostPointer = m_bytes };
     const VkMemoryAllocateInfo info{ .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO,
         .pNext = &import,
-        .allocationSize = size,
+        .allocationSize = m_size,
         .memoryTypeIndex = FindMemoryType(
             needs.memoryTypeBits & properties.memoryTypeBits, VK_MEMORY_PROPERTY_HOST_COHERENT_BIT ) };
-    Check( vkAllocateMemory( context.device, &info, nullptr, &m_pages ), "vkAllocateMemory" );
-    Check( vkBindBufferMemory( context.device, m_buffer, m_pages, 0 ), "vkBindBufferMemory" );
+    Check( vkAllocateMemory( context.device, &info, nullptr, &m_memory ), "vkAllocateMemory" );
+    Check( vkBindBufferMemory( context.device, m_buffer, m_memory, 0 ), "vkBindBufferMemory" );
+}
+
+Memory::Memory( std::uint64_t size )
+    : m_size( size )
+{
+    const bool shares = size <= cLargestShared;
+    if ( shares )
+        m_piece =
+            GetPool().Take( RoundUp( size + 1, cAlignment ), cAlignment ); // none ends where the next begins
+    else if ( auto own = std::make_unique<Pages>( size ); *own )
+    {
+        m_own = std::move( own );
+        m_piece.block = m_own.get();
+    }
+    if ( !m_piece.block )
+        return;
+    m_bytes = m_piece.block->GetBytes() + m_piece.start;
+    ASAN_UNPOISON_MEMORY_REGION( m_bytes, m_size );
+    if ( shares )
+        std::memset( m_bytes, 0, m_size );
+}
+
+Memory::~Memory()
+{
+    if ( !m_bytes )
+        return;
+    ASAN_POISON_MEMORY_REGION( m_bytes, m_size );
+    if ( !m_own )
+        GetPool().GiveBack( m_piece );
 }
 
 } // namespace Gpu::Vulkan

@@ -2,10 +2,38 @@
 
 #include <cstddef>
 
+#include <platform/gpu/vulkan/Pool.h>
 #include <platform/gpu/vulkan/Stream.h>
 
 namespace Gpu::Vulkan
 {
+
+/// Pages that the processor and Vulkan share. They begin as zeros, and cost nothing until they are used.
+class Pages
+{
+public:
+    static constexpr std::uint64_t cSize = 4 << 20; ///< of those that many share
+
+    explicit Pages( std::uint64_t size );
+    Pages( const Pages& ) = delete;
+    ~Pages();
+
+    explicit operator bool() const { return m_bytes; }
+
+    std::byte* GetBytes() const { return m_bytes; }
+
+    /// Vulkan sees them from the first call on.
+    VkBuffer GetBuffer();
+
+private:
+    void Import();
+
+    std::uint64_t m_size = 0;
+    void* m_mapping = nullptr;
+    std::byte* m_bytes = nullptr;
+    VkBuffer m_buffer = nullptr;
+    VkDeviceMemory m_memory = nullptr;
+};
 
 /// Bytes that the processor and Vulkan share, which begin as zeros. They have the same address for both.
 class Memory
@@ -27,20 +55,15 @@ public:
 
     std::uint64_t GetSize() const { return m_size; }
 
-    Part GetPart( std::uint64_t offset );
+    Part GetPart( std::uint64_t offset ) { return { m_piece.block->GetBuffer(), m_piece.start + offset }; }
 
     Used used;
 
 private:
-    void Import();
-
     const std::uint64_t m_size;
-    void* const m_block;
-    std::byte* const m_bytes;
-    // Vulkan sees whole pages.
-    VkBuffer m_buffer = nullptr;
-    VkDeviceMemory m_pages = nullptr;
-    VkDeviceSize m_start = 0; ///< of the bytes in them
+    std::unique_ptr<Pages> m_own; ///< only large ones have such
+    Pool<Pages>::Piece m_piece;
+    std::byte* m_bytes = nullptr;
 };
 
 } // namespace Gpu::Vulkan
