@@ -87,6 +87,18 @@ TEST_F( DrawingTest, WhatHasJumpedOrIsSeenAfterACutHasNoLastFrame )
     }
 }
 
+TEST_F( DrawingTest, WhatHasJumpedDoesNotSeemToComeFromTheFirstEntityOfTheWorld )
+{
+    Start();
+    ASSERT_EQ( camera, Entity( 0 ) );
+    world->AddComponent( camera, MakeCube( "blurred" ) );
+    const Entity cube = Spawn( MakeCube( "blurred" ) );
+    DrawFrame();
+    world->GetComponent<MeshComponent>( cube )->RequestTeleport();
+    for ( const Gpu::Work& draw : DrawFrame() )
+        EXPECT_EQ( GetWorldX( draw, 1 ), GetWorldX( draw ) );
+}
+
 TEST_F( DrawingTest, WithoutASkeletonAllBonesOfAMeshAreWhereItsEntityIs )
 {
     WriteReed();

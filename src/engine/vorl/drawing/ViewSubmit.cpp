@@ -152,7 +152,8 @@ std::uint64_t GetHistoryKey( const PassSubmitEntry& entry )
 
 std::uint64_t GetKeyOfLastFrame( const PassSubmitEntry& entry )
 {
-    return entry.flags & PassSubmitEntry::Teleported ? MakeHistoryKey( 0, 0 ) : GetHistoryKey( entry );
+    return entry.flags & PassSubmitEntry::Teleported ? MakeHistoryKey( Entity().GetId(), 0 )
+                                                     : GetHistoryKey( entry );
 }
 
 } // namespace Vorl
