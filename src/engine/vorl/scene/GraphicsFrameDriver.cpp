@@ -189,7 +189,7 @@ void GraphicsFrameDriver::SetTimes( RenderFrame& frame, const GraphicsLogicState
     frame.times = {
         graphics, from.logic + std::chrono::round<nanoseconds>( ( to.logic - from.logic ) * blend ) };
     frame.blend = { older.index, m_newer->index,
-        float( Seconds( frame.times.logic - m_shown.logic ).count() ), float( blend ) };
+        float( Seconds( frame.times.logic - m_shown.logic ).count() ), float( blend ), frame.times.logic };
     m_shown = frame.times;
 }
 

@@ -157,13 +157,14 @@ void GraphicsSynchronizeSystem::ApplyChanges()
 
 bool GraphicsSynchronizeSystem::SynchronizeGraphicsScene( float frameStep, float logicStep )
 {
+    const FrameTimes before = m_times;
+    m_times.graphics += ToDuration( frameStep );
+    m_times.logic += ToDuration( logicStep );
     if ( m_scene->GetStatus() != GraphicsScene::Status::Running )
         return false;
     GraphicsLogicState& state = m_scene->GetCurrentLogicState();
     state.nodes.Reset();
-    state.timesBefore = m_times;
-    m_times.graphics += ToDuration( frameStep );
-    m_times.logic += ToDuration( logicStep );
+    state.timesBefore = before;
     state.timesAfter = m_times;
     m_parts->search.UpdateGraphicsFrame( state );
     SynchronizeRenderables( state );

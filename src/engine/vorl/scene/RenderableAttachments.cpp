@@ -10,8 +10,10 @@ namespace Vorl
 {
 
 RenderableAttachments::RenderableAttachments( World& world, GraphicsScene& scene )
-    : m_scene( scene )
+    : m_world( world )
+    , m_scene( scene )
 {
+    world.AddListener( *this );
     for ( RenderableFunctionTable* const kind : scene.GetFunctionTables() )
         m_watches[kind->GetType()].emplace(
             world.GetStore(), kind->GetComponentId( world ),
@@ -23,9 +25,16 @@ RenderableAttachments::RenderableAttachments( World& world, GraphicsScene& scene
 
 RenderableAttachments::~RenderableAttachments()
 {
+    m_world.RemoveListener( *this );
     for ( const RenderableFunctionTable* const kind : m_scene.GetFunctionTables() )
         m_watches[kind->GetType()]->VisitAll(
             [kind]( Entity, void* component ) { Unlink( kind->AsComponent( component ) ); } );
+}
+
+void RenderableAttachments::OnWorldCleared( World& )
+{
+    for ( RenderableFunctionTable* const kind : m_scene.GetFunctionTables() )
+        kind->OnWorldCleared();
 }
 
 SynchronizableRenderable*& RenderableAttachments::GetRenderableOf( RenderableType type, Entity ent )

@@ -6,6 +6,7 @@
 #include <vorl/base/Vector.h>
 #include <vorl/scene/ComponentWatch.h>
 #include <vorl/scene/RenderableType.h>
+#include <vorl/world/WorldListener.h>
 
 namespace Vorl
 {
@@ -14,11 +15,10 @@ class GraphicsScene;
 class RenderableComponent;
 class RenderableFunctionTable;
 class SynchronizableRenderable;
-class World;
 
 /// While it lives, each renderable component of a world has a renderable of a scene. Those of components that have
 /// gone are destroyed when the render side has let go of them.
-class RenderableAttachments
+class RenderableAttachments final : private WorldListener
 {
 public:
     RenderableAttachments( World& world, GraphicsScene& scene );
@@ -32,6 +32,12 @@ public:
     void RemovePendingRenderables();
 
 private:
+    void OnEntitySpawned( World&, Entity ) override {}
+
+    void OnEntityRemoved( World&, Entity ) override {}
+
+    void OnWorldCleared( World& ) override;
+
     void Attach( RenderableFunctionTable& kind, Entity ent, RenderableComponent& component );
     void Release( RenderableFunctionTable& kind, Entity ent, RenderableComponent* component );
     static void Unlink( RenderableComponent& component );
@@ -39,6 +45,7 @@ private:
     /// A component that is replaced cannot tell which one it had.
     SynchronizableRenderable*& GetRenderableOf( RenderableType type, Entity ent );
 
+    World& m_world;
     GraphicsScene& m_scene;
     std::array<Vector<SynchronizableRenderable*>, RT_COUNT> m_attached; ///< by the index of the entity
     Vector<SynchronizableRenderable*> m_pending;

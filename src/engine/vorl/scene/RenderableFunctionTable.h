@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include <vorl/math/Frustum.h>
 #include <vorl/memory/SharedPtr.h>
 #include <vorl/scene/RenderableFrameNodeMemory.h>
@@ -36,8 +38,9 @@ struct FrameBlendInfo
 {
     int olderIndex = 0; ///< of the logic states
     int newerIndex = 0;
-    float timeStep = 0; ///< the seconds of logic time since the last frame
-    float blend = 1;    ///< 0 shows the older state, 1 the newer
+    float timeStep = 0;                   ///< the seconds of logic time since the last frame
+    float blend = 1;                      ///< 0 shows the older state, 1 the newer
+    std::chrono::nanoseconds logicTime{}; ///< which goes on in frames that prepare nothing
 };
 
 /// What one view asks for.
@@ -117,6 +120,9 @@ public:
 
     /// The release of a detached renderable has been scheduled, but is not due yet. Called after each synchronisation.
     virtual void OnReleaseCountdown( SynchronizableRenderable& ) {}
+
+    /// Another world is about to be loaded. All components have been detached.
+    virtual void OnWorldCleared() {}
 
     // Resources that change
 
