@@ -10,7 +10,8 @@
 ///     voice->SubmitSourceBuffer( &buffer );
 ///     voice->Start();
 ///
-/// Setters never wait for the mixing and take effect with the next block of 10 ms, over which volumes glide.
+/// Setters never wait for the mixing and take effect with the next block of 10 ms, over which volumes glide. A voice
+/// that is stopped or flushed fades out over that block, and one that goes on fades in.
 /// Callbacks come from the mixing thread; they may set values and submit buffers, but neither flush, create nor
 /// destroy voices.
 namespace XAudio2

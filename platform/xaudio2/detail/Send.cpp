@@ -49,10 +49,10 @@ void Send::SetFilter( float frequency, float oneOverQ )
     m_oneOverQ = oneOverQ;
 }
 
-void Send::Mix( Planes& input, Planes& output, std::size_t frames )
+void Send::Mix( Planes& input, Planes& output, std::size_t frames, bool fadesOut )
 {
     Filter( input, frames );
-    const float volume = m_volume;
+    const float volume = fadesOut ? 0.0f : m_volume.load();
     for ( std::size_t to = 0, i = 0; to < m_outputs; ++to )
         for ( std::size_t from = 0; from < m_inputs; ++from, ++i )
         {

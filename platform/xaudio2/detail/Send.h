@@ -26,8 +26,9 @@ public:
     void SetLevels( std::span<const float> levels );
     void SetFilter( float frequency, float oneOverQ );
 
-    /// Adds a block to the destination's; the filter changes the input.
-    void Mix( Planes& input, Planes& output, std::size_t frames );
+    /// Adds a block to the destination's; the filter changes the input. One that fades out glides to silence, and the
+    /// next one up from there.
+    void Mix( Planes& input, Planes& output, std::size_t frames, bool fadesOut = false );
 
     /// The next block is the first of a sound, and has its gains from its first sample on.
     void Restart();

@@ -48,6 +48,8 @@ HRESULT SourceVoice::SubmitSourceBuffer( const XAUDIO2_BUFFER* buffer )
 HRESULT SourceVoice::FlushSourceBuffers()
 {
     const std::lock_guard lock( m_readMutex );
+    if ( std::exchange( m_isSounding, false ) && !IsSilent() )
+        KeepTail();
     m_queue.Drop();
     m_resampler.Reset();
     return S_OK;
@@ -69,16 +71,32 @@ HRESULT SourceVoice::SetSourceSampleRate( UINT32 rate )
     return S_OK;
 }
 
+void SourceVoice::KeepTail()
+{
+    Planes decoded;
+    m_resampler.Run( m_queue, GetStep(), decoded, m_tail, m_blockFrames );
+    m_tailFrames = m_blockFrames;
+}
+
 void SourceVoice::Mix( UINT32 deviceRate, std::size_t frames, Planes& decoded, Planes& resampled )
 {
     const std::lock_guard lock( m_readMutex );
-    if ( !m_isStarted || ( m_resampler.IsDry() && m_queue.IsEmpty() ) )
+    m_deviceRate = deviceRate;
+    m_blockFrames = frames;
+    if ( const std::size_t tail = std::min( std::exchange( m_tailFrames, 0 ), frames ); tail && destination )
+        send.Mix( m_tail, destination->input, tail, true );
+
+    // One that is stopped has another block, in which it fades out.
+    const bool isStarted = m_isStarted;
+    const bool wasSounding = std::exchange( m_isSounding, false );
+    if ( IsSilent() || !( isStarted || wasSounding ) )
         return;
     if ( m_resampler.IsDry() )
         send.Restart();
-    m_resampler.Run( m_queue, double( m_ratio ) * m_rate / deviceRate, decoded, resampled, frames );
+    m_resampler.Run( m_queue, GetStep(), decoded, resampled, frames );
     if ( destination )
-        send.Mix( resampled, destination->input, frames );
+        send.Mix( resampled, destination->input, frames, !isStarted );
+    m_isSounding = isStarted;
 }
 
 } // namespace XAudio2

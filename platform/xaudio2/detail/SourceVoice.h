@@ -40,13 +40,26 @@ public:
 private:
     HRESULT SetStarted( const char* call, bool started );
 
+    bool IsSilent() const { return m_resampler.IsDry() && m_queue.IsEmpty(); }
+
+    /// How many frames of the buffers one of the device takes.
+    double GetStep() const { return double( m_ratio ) * m_rate / m_deviceRate; }
+
+    /// Copies the next block, as the buffers are about to go.
+    void KeepTail();
+
     const float m_maxRatio;
     std::atomic<float> m_ratio = 1;
     std::atomic<bool> m_isStarted = false;
 
-    std::mutex m_readMutex; ///< held while the buffers are read or dropped
+    std::mutex m_readMutex; ///< held while the buffers are read or dropped; guards the rest
     BufferQueue m_queue;
     Resampler m_resampler;
+    bool m_isSounding = false; ///< the last block has not faded out
+    UINT32 m_deviceRate = 0;   ///< of the last block, like its frames
+    std::size_t m_blockFrames = 0;
+    Planes m_tail; ///< the last block of a sound that was flushed
+    std::size_t m_tailFrames = 0;
 };
 
 } // namespace XAudio2

@@ -164,7 +164,7 @@ TEST_F( WorldSounds, OnlyTheLoopComesBackAfterDistanceOrLoading )
     EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
 
     world->RemoveEntity( fire );
-    EXPECT_EQ( hear(), 200 );
+    EXPECT_EQ( hear(), 201 ); // while the loop fades out
     EXPECT_EQ( hear(), 0 );
 }
 

@@ -95,9 +95,6 @@ TEST_F( Mixer, PlaysRegionsAndLoopsOneAfterTheOther )
 
     EXPECT_THAT( Render( 5 ), ElementsAre( 2, 3, 3, 4, 2 ) );
     EXPECT_EQ( m_bufferEnds, 1 );
-    voice->Stop();
-    EXPECT_THAT( Render( 2 ), ElementsAre( 0, 0 ) );
-    voice->Start();
     EXPECT_THAT( Render( 9 ), ElementsAre( 3, 4, 2, 3, 4, 5, 6, 0, 0 ) );
     EXPECT_EQ( m_bufferEnds, 2 );
     EXPECT_TRUE( m_streamEnds.try_acquire() );
@@ -159,6 +156,40 @@ TEST_F( Mixer, MatricesAndVolumesMultiplyThroughTheTreeAndGlide )
     EXPECT_NEAR( fading[0], 2000, 5 );
     EXPECT_EQ( fading[2 * 239], 1000 );
     EXPECT_EQ( fading[2 * 479], 0 );
+}
+
+TEST_F( Mixer, WhatIsStoppedOrFlushedFadesOutAndGoesOnFromSilence )
+{
+    Open();
+    IXAudio2SourceVoice* voice = StartVoice( 44100 );
+    Submit( voice, m_level, { .LoopCount = XAUDIO2_LOOP_INFINITE } );
+    Render( 480 );
+    Samples heard;
+    const auto listen = [&]( std::int16_t end )
+    {
+        for ( int block = 0; block < 2; ++block )
+            std::ranges::copy( Render( 480 ), std::back_inserter( heard ) );
+        EXPECT_EQ( heard.back(), end );
+    };
+    heard.push_back( 8000 );
+    voice->Stop();
+    listen( 0 );
+    voice->Start();
+    listen( 8000 );
+    voice->Stop();
+    voice->FlushSourceBuffers();
+    listen( 0 );
+    for ( std::size_t i = 1; i < heard.size(); ++i )
+        ASSERT_LE( std::abs( heard[i] - heard[i - 1] ), 18 ) << i;
+
+    // A new sound begins at once, beside the end of the other.
+    voice->Start();
+    Submit( voice, m_level );
+    Render( 480 );
+    voice->FlushSourceBuffers();
+    Submit( voice, m_level );
+    EXPECT_NEAR( Render( 480 ).front(), 16000, 20 );
+    EXPECT_EQ( Render( 480 ).front(), 8000 );
 }
 
 TEST_F( Mixer, TheLowPassFilterTakesOutHighTones )

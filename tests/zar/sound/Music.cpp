@@ -62,11 +62,15 @@ TEST_F( Music, FadedOutItPausesUntilItIsResumed )
     player->SelectPlaylist( "long", 0 );
     Run( 3 );
     player->FadeOut();
-    player->Update( 2 );
-    EXPECT_EQ( Run( 3 ).GetLeft(), 0 );
+    for ( int step = 0; step < 20; ++step )
+    {
+        player->Update( 0.1f );
+        EXPECT_LE( Run( 1 ).GetLeft(), 0.25f * ( 1 - 0.05f * float( step ) ) );
+    }
+    EXPECT_EQ( Run( 6 ).GetLeft(), 0 );
     EXPECT_EQ( player->GetVolume(), 1 );
     player->Resume();
-    EXPECT_EQ( Run( 1 ).GetLeft(), 0.25f );
+    EXPECT_NEAR( Run( 1 ).GetLeft(), 0.25f, 1e-5f );
 }
 
 TEST_F( Music, DuckingGivesBackTheVolumeUnlessAnotherWasSet )
@@ -168,6 +172,7 @@ TEST_F( Music, WithoutATrackOrADeviceCallsAreHarmless )
     player->Duck();
     player->Unduck();
     player->HandleInput( MusicPlayerAbstract::Input::StopNow );
+    Run( 1 );
     EXPECT_EQ( Run( 1 ).GetLeft(), 0 );
     EXPECT_EQ( reports.TakeAssertions(),
         ( Texts{ "Trying to play invalid music playlist: unknown", "m_audio != nullptr" } ) );

@@ -35,13 +35,18 @@ TEST_F( Playing, EveryFrameComesOnceFromTheStartTimeOn )
         for ( const int first : { 0, 3000 } )
         {
             const SoundPlayId id = library->Play( definition, float( first ) / cRate );
-            Heard heard = Run( 4 );
+            const Samples before = Run( 4 ).GetSounding();
             library->Pause( id );
+            Run( 1 );
             EXPECT_EQ( Run( 3 ).GetLeft(), 0 );
             library->Resume( id );
-            for ( const float sample : Run( 20 ).left )
-                heard.left.push_back( sample );
-            EXPECT_TRUE( heard.GetSounding() == Samples( samples.begin() + first, samples.end() ) );
+            const Samples after = Run( 20 ).GetSounding();
+            // Between them lies the block that faded out, and the next one fades in.
+            EXPECT_TRUE( std::ranges::equal( before, std::span( samples ).subspan( first, before.size() ) ) );
+            const std::size_t rest = samples.size() - first - before.size() - 2 * 480;
+            EXPECT_NEAR( after.size(), rest + 480, 1 );
+            EXPECT_TRUE(
+                std::ranges::equal( std::span( after ).last( rest ), std::span( samples ).last( rest ) ) );
             EXPECT_TRUE( IsOver( id ) );
         }
     EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
@@ -76,11 +81,16 @@ TEST_F( Playing, LoopsStopAsTheirModeSays )
         const SoundPlayId id = library->Play( loop );
         int frame = 0;
         onFrame = [&] { ++frame == 20 ? library->Stop( id ) : void(); };
-        const Samples heard = Run( 40 ).GetSounding();
+        Samples heard = Run( 40 ).GetSounding();
+        if ( mode == SoundDef::cStopAtOnce )
+        {
+            EXPECT_NEAR( heard.size(), 20 * 480, 5 );
+            heard.resize( 19 * 480 ); // without the block that fades out
+        }
+        else
+            EXPECT_EQ( heard.back(), 700 );
         for ( std::size_t i = 0; i < heard.size(); ++i )
             ASSERT_EQ( heard[i], i % 700 + 1 );
-        EXPECT_EQ( heard.size() == 19 * 480, mode == SoundDef::cStopAtOnce );
-        EXPECT_EQ( heard.back() == 700, mode == SoundDef::cStopAfterPass );
         EXPECT_TRUE( IsOver( id ) );
     }
     onFrame = nullptr;
@@ -126,6 +136,7 @@ TEST_F( Playing, PitchVolumeAndFormatAreHeard )
     EXPECT_NEAR( heard.GetHertz(), 1000, 5 );
     EXPECT_NEAR( heard.GetRight(), 0.125f, 0.01f );
     library->Stop( id );
+    Run( 2 );
 
     for ( const auto& [definition, level] :
         { std::pair( wide, 8192 ), { narrow, 16384 }, { narrow, 16384 } } )

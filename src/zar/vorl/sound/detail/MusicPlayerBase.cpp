@@ -8,6 +8,9 @@ namespace Vorl
 
 constexpr float cStopFadeTime = 2;
 
+/// After so long the end of a paused track has sounded, and is not heard when the volume comes back.
+constexpr float cRestoreTime = 0.05f;
+
 void MusicPlayerBase::SelectPlaylist( UtfString name, float fadeTime )
 {
     SoundLog( "SelectPlaylist( ", name, " )" );
@@ -43,7 +46,7 @@ void MusicPlayerBase::HandleInput( Input input )
         {
             Pause();
             m_state = State::Stopped;
-            ApplyVolume( GetRestingVolume() );
+            m_secondsToRestore = cRestoreTime;
         }
         return;
     case Input::FadeOutAndStop:
@@ -78,8 +81,15 @@ void MusicPlayerBase::BeginFade( State state )
         m_state = state;
 }
 
+void MusicPlayerBase::RestoreVolume()
+{
+    if ( std::exchange( m_secondsToRestore, 0.0f ) > 0 )
+        ApplyVolume( GetRestingVolume() );
+}
+
 void MusicPlayerBase::HandlePlay()
 {
+    RestoreVolume();
     if ( m_state == State::FadingToStop && !m_pendingPlaylist.empty() )
         m_state = State::FadingToSwitch;
     else if ( m_state == State::FadingToStop )
@@ -117,21 +127,27 @@ void MusicPlayerBase::SwitchToPending()
 
 void MusicPlayerBase::Update( float seconds )
 {
+    if ( m_secondsToRestore > 0 && m_secondsToRestore <= seconds )
+        RestoreVolume();
+    m_secondsToRestore -= std::min( m_secondsToRestore, seconds );
     if ( !IsFading() )
         return;
     if ( m_state == State::FadingToSwitch && m_fadeTimeLeft <= 0 )
         return HandlePlay();
     m_fadeTimeLeft = std::max( m_fadeTimeLeft - seconds, 0.0f );
     if ( m_state == State::FadingToStop && m_fadeTimeLeft == 0 )
-        HandleInput( Input::FadeFinished );
-    else
-        ApplyVolume( GetRestingVolume() * std::min( m_fadeTimeLeft / m_fadeTime, 1.0f ) );
+        return HandleInput( Input::FadeFinished );
+    ApplyVolume( GetRestingVolume() * std::min( m_fadeTimeLeft / m_fadeTime, 1.0f ) );
+    // The old track ends here, and not in the frame in which the volume is back.
+    if ( m_fadeTimeLeft == 0 )
+        Pause();
 }
 
 void MusicPlayerBase::Duck()
 {
     if ( std::exchange( m_ducked, true ) || IsFading() )
         return;
+    RestoreVolume();
     m_savedVolume = GetVolume();
     ApplyVolume( GetRestingVolume() );
 }

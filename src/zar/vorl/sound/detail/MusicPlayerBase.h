@@ -57,6 +57,9 @@ private:
     void BeginFade( State state );
     void SwitchToPending();
 
+    /// Undoes the last fade, if that is still due.
+    void RestoreVolume();
+
     /// The volume from which a fade begins, and to which it returns.
     float GetRestingVolume() const
     {
@@ -69,6 +72,7 @@ private:
     float m_savedVolume = 1; ///< without fades and ducking
     float m_duckVolume = 0.2f;
     bool m_ducked = false;
+    float m_secondsToRestore = 0; ///< above 0 while the last fade is to be undone
 };
 
 } // namespace Vorl
