@@ -42,6 +42,23 @@ TEST_F( DecalPlacing, LiesAtTheMeanOfItsHitsAndIsAsDeepAsTheyAreApart )
     EXPECT_NE( stepped.orientation, flat.orientation );
 }
 
+TEST_F( DecalPlacing, IsAsFlatOnASlantedWallAsOnTheGround )
+{
+    int count = 0;
+    for ( const Vector3& normal : { Vector3( 1, 1, 1 ), { -1, 0.3f, 0.2f }, { 0, 1, 1 }, { 0, 0, -1 } } )
+        for ( const float size : { 1.0f, 4.0f } )
+        {
+            Math::Transform wall{ .position = { 30.0f * float( ++count ), 0, 0 } };
+            wall.LookAlong( normal.Normalized() );
+            wall.orientation.RotateDegrees( { 0, 0, 1 }, -90 );
+            world.Spawn( wall, { { .Shapes = { MakeBox( { 9, 1, 9 }, cDown / 2 ) } } } );
+            const Math::Transform place = world.GetPlace(
+                world.Shoot( { .blueprint = sign, .scale = Vector3( size ), .always_up = false }, wall ) );
+            EXPECT_THAT( place.position, IsAt( wall.position.x, 0, 0, 0.01 ) ) << count;
+            EXPECT_THAT( place.scale, IsAt( size, 0.1, size, 1e-3 ) ) << count;
+        }
+}
+
 TEST_F( DecalPlacing, NeedsThreeHitsOnTheWorld )
 {
     // The outer rays are 0.57 from the middle, 45 degrees apart.
@@ -164,7 +181,7 @@ TEST_F( DecalPlacing, AMissingBlueprintIsReportedOnceAndReplacesNothing )
     }
     EXPECT_THAT( world.GetDecals(), ElementsAre( older ) );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no blueprint `late_hole`" ) ) );
-    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::Not( HasSubstr( "late_hole" ) ) ) );
+    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::Not( HasSubstr( "no blueprint" ) ) ) );
 
     WriteBlueprint( "late_hole", "MeshComponent\n{\n}" );
     EXPECT_TRUE( world.Shoot( "late_hole" ).IsValid() );

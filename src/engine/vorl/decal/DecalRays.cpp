@@ -24,14 +24,15 @@ static constexpr std::size_t cDecalsPerBatch = 100;
 static constexpr std::size_t cRaysPerBatch = cRaysPerDecal * cDecalsPerBatch;
 static constexpr std::size_t cLeastKeptBatches = 6;
 
-/// A decal with its rays, which start a little above the place: one in the middle, and eight around it.
-static DecalSystem::DecalStruct AimDecal( const Vector3& place, const Vector3& down, const Vector3& size )
+/// A decal with its rays, which start a little above the place: one in the middle, and eight around it in its plane.
+static DecalSystem::DecalStruct AimDecal(
+    const Vector3& place, const Math::Quaternion& orientation, const Vector3& size )
 {
     const ProfilerScope zone( "DecalSystem::RecalulateDecal" );
     constexpr float cSpread = 0.4f;
+    const Vector3 down = RotateVector( orientation, { 0, -1, 0 } ).Normalized();
     const Vector3 origin = place - down * ( size.y / 3 );
-    const Vector3 across = Vector3( 1 ) - Max( down, -down );
-    const Vector3 spread = size * across * cSpread;
+    const Vector3 spread = RotateVector( orientation, Vector3( size.x, 0, size.z ) * cSpread );
 
     DecalSystem::DecalStruct decal;
     decal.normal = -down;
@@ -113,10 +114,8 @@ void DecalSystem::SpawnDecal( Entity ent )
     if ( !( size.y > 0 ) )
         return Assert( Message( "A decal `", request->blueprint.GetString(),
             "` is dropped: the y of its scale sets the length of its rays, and is ", size.y ) );
-    constexpr Vector3 cDown{ 0, -1, 0 };
-    const Vector3 down = request->always_up ? cDown : RotateVector( place.orientation, cDown ).Normalized();
-
-    DecalStruct& decal = m_decalsToCreate.emplace_back( AimDecal( place.position, down, size ) );
+    DecalStruct& decal = m_decalsToCreate.emplace_back(
+        AimDecal( place.position, request->always_up ? Math::Quaternion() : place.orientation, size ) );
     decal.m_bp = request->blueprint;
     if ( request->blueprint.IsEmpty() )
         decal.ent = ent;
