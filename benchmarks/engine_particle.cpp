@@ -11,15 +11,44 @@ namespace Vorl
 namespace
 {
 
-// The aim: eight threads at least five times as fast as one.
-void SteppingVisibleFountains( benchmark::State& state )
+void OpenStudio( std::int64_t threadCount )
 {
     GetConfigVarRegistry()
         ->Find( "task_scheduler_thread_count" )
-        ->SetFromString( std::to_string( state.range() ).c_str() );
+        ->SetFromString( std::to_string( threadCount ).c_str() );
     InitTaskScheduler();
     static const std::unique_ptr<ParticleStudio, void ( * )( ParticleStudio* )> s_closer(
         &ParticleStudio::Get(), []( ParticleStudio* studio ) { studio->Close(); } );
+}
+
+// The frame in which a hundred effects begin, after others of their kind have ended.
+void HundredFountainsBegin( benchmark::State& state )
+{
+    OpenStudio( 1 );
+    {
+        ParticleStage stage;
+        std::vector<Entity> fountains;
+        for ( auto _ : state )
+        {
+            state.PauseTiming();
+            for ( const Entity ent : fountains )
+                stage.world.RemoveEntity( ent );
+            stage.Run( 60 );
+            for ( Entity& ent : fountains = std::vector<Entity>( 100 ) )
+                ent = stage.Spawn( "fountain" );
+            state.ResumeTiming();
+            stage.Run( 1 );
+        }
+    }
+    ShutdownTaskScheduler();
+}
+
+BENCHMARK( HundredFountainsBegin )->Iterations( 20 )->UseRealTime()->Unit( benchmark::kMicrosecond );
+
+// The aim: eight threads at least five times as fast as one.
+void SteppingVisibleFountains( benchmark::State& state )
+{
+    OpenStudio( state.range() );
     {
         ParticleStage stage;
         for ( int i = 0; i < 2000; ++i )
@@ -37,18 +66,19 @@ void SteppingVisibleFountains( benchmark::State& state )
 
         const FrameChunks chunks( *stage.scene );
         ConcurrentPageAllocator memory;
+        FrameBlendInfo blend{ .timeStep = stage.cStep, .logicTime = std::chrono::milliseconds( 40 ) };
         for ( auto _ : state )
         {
             state.PauseTiming();
             stage.studio.backend->beginFrame();
             GetParticleBufferList().MapAll();
             memory.Reset();
+            blend.logicTime += std::chrono::milliseconds( 20 );
             state.ResumeTiming();
             chunks.ForEachChunk( prepared,
-                [&]( RenderableFrameSteps& steps, std::span<FrameNode> chunk )
-                {
-                    steps.FramePrepare( chunk, { &pairs[chunk.data() - prepared.data()], chunk.size() },
-                        memory, { .timeStep = stage.cStep } );
+                [&]( RenderableFrameSteps& steps, std::span<FrameNode> chunk ) {
+                    steps.FramePrepare(
+                        chunk, { &pairs[chunk.data() - prepared.data()], chunk.size() }, memory, blend );
                 } );
             GetParticleBufferList().UnmapAll();
         }

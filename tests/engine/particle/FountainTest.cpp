@@ -63,22 +63,34 @@ struct Fountain
     }
 
     /// The draws of one more frame.
-    std::vector<Gpu::Work> Record()
+    std::vector<Gpu::Work> Record( float seconds = cStep )
     {
         Gpu::Recorder recorder;
         recorder.Take(); // what the card still had to do
-        Run( 1 );
+        Run( 1, seconds );
         return recorder.Take();
     }
 
-    std::vector<BillboardVertex> RecordCorners()
+    std::vector<BillboardVertex> RecordCorners( float seconds = cStep )
     {
-        const std::vector<Gpu::Work> draws = Record();
+        const std::vector<Gpu::Work> draws = Record( seconds );
         return draws.empty() ? std::vector<BillboardVertex>()
                              : draws[0].vertexBuffers.at( 0 ).As<BillboardVertex>();
     }
 
-    std::size_t RecordQuads() { return RecordCorners().size() / 4; }
+    std::size_t RecordQuads( float seconds = cStep ) { return RecordCorners( seconds ).size() / 4; }
+
+    void Move( Entity ent, const Math::Vector3& place )
+    {
+        world.GetComponent<TransformComponent>( ent )->world.position = place;
+        world.GetComponent<ParticleComponent>( ent )->RequestTeleport();
+    }
+
+    /// A fountain that throws all its drops at once.
+    void WriteBlast( const std::string& name )
+    {
+        WriteVariant( name, "emission_rate 50", "force_emission 1\nemission_rate 50" );
+    }
 
     std::size_t CountRenderables() const
     {
@@ -161,15 +173,49 @@ TEST_F( Fountain, OneThatGoesBeforeItBeganOrOutOfViewLeavesNothing )
     const std::int64_t updates = GetParticleTimings( "fountain" ).updates.GetCount();
     EXPECT_GT( updates, 0 );
     EXPECT_GT( GetParticleTimings( "fountain" ).updates.GetTime().count(), 0 );
-    Run( 5 );
-    EXPECT_EQ( GetParticleTimings( "fountain" ).updates.GetCount(), updates ) << "it stands still";
+    Run( 30 );
+    EXPECT_EQ( GetParticleTimings( "fountain" ).updates.GetCount(), updates + 2 ) << "it goes on";
     world.RemoveEntity( behind );
     Run( 60 );
     EXPECT_EQ( CountRenderables(), 0u );
 }
 
-TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndAgainInALoadedWorld )
+TEST_F( Fountain, GoesOnOutOfViewAndInLongFrames )
 {
+    WriteBlast( "blast" );
+    constexpr Math::Vector3 cBehind{ -50, 0, 0 }, cAhead{ 20, 0, 0 };
+    const Entity fountain = Spawn( "fountain", { .position = cBehind } );
+    const Entity over = Spawn( "blast", { .position = cBehind } );
+    Run( 100 );
+    Move( over, cAhead );
+    EXPECT_THAT( Record(), IsEmpty() );
+    Move( fountain, cAhead );
+    EXPECT_NEAR( RecordQuads(), 50, 2 );
+    EXPECT_NEAR( RecordQuads( 1.5f ), 50, 5 );
+    world.RemoveEntity( fountain );
+    Run( 60 );
+
+    Spawn( "blast" );
+    EXPECT_EQ( RecordQuads( 3 ), 50u );
+}
+
+TEST_F( Fountain, IsSeenWhereverItsDropsAreHoweverLateTheyCome )
+{
+    // Its foot stays below the picture.
+    const Entity ent = Spawn( "fountain", { .position = { 20, -14, 0 }, .scale = Math::Vector3( 10 ) } );
+    world.GetComponent<ParticleComponent>( ent )->SetCustomParameter(
+        "emission_multiplier", std::array{ 0.0f } );
+    Run( 200 );
+    EXPECT_THAT( Record(), IsEmpty() );
+    world.GetComponent<ParticleComponent>( ent )->GetCustomParameters() = {};
+    Run( 100 );
+    EXPECT_NEAR( RecordQuads(), 50, 2 );
+}
+
+TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndInALoadedWorld )
+{
+    WriteBlast( "bang" );
+    Spawn( "bang" );
     const Entity ent = Spawn( "fountain" );
     world.GetComponent<ParticleComponent>( ent )->SetCustomParameter(
         "emission_multiplier", std::array{ 0.4f } );
@@ -183,9 +229,10 @@ TEST_F( Fountain, PlaysOnWhileItsComponentMovesAndAgainInALoadedWorld )
     ASSERT_TRUE( world.Save( writer ) );
     TextSerializer reader( saved );
     ASSERT_TRUE( world.Load( reader ) );
-    Run( 60 );
-    EXPECT_NEAR( RecordQuads(), 20, 1 );
-    EXPECT_EQ( CountRenderables(), 1u );
+    EXPECT_THAT( Record(), SizeIs( 1 ) ) << "neither the blast nor the drops of the old world";
+    EXPECT_NEAR( RecordQuads(), 20, 2 );
+    Run( 10 );
+    EXPECT_EQ( CountRenderables(), 2u );
 }
 
 TEST_F( Fountain, AnotherEffectIsEmittedAndDrawn )

@@ -9,6 +9,7 @@
 #include <contrib/ogre/render/DrawTarget.h>
 #include <contrib/ogre/render/RenderBackend.h>
 #include <support/TemporaryFolder.h>
+#include <vorl/base/LogicTimer.h>
 #include <vorl/drawing/SceneRenderer.h>
 #include <vorl/particle/ParticleComponent.h>
 #include <vorl/reflection/TypeBuilder.h>
@@ -83,12 +84,13 @@ struct ParticleStage
         return ent;
     }
 
-    void Run( int frames )
+    void Run( int frames, float seconds = cStep )
     {
         while ( frames-- )
         {
-            world.Update( cStep );
-            driver.DrawFrame( cStep );
+            LogicTimer::Advance( std::llround( seconds * 1e6 ) );
+            world.Update( seconds );
+            driver.DrawFrame( seconds );
         }
     }
 

@@ -21,7 +21,7 @@ struct Particle::Systems
     std::shared_ptr<ParticleSystem> templateSystem;
     Vector<std::weak_ptr<Particle>> emitted; ///< when the template was made
     Vector<UniquePtr<ParticleSystem>> free;
-    Vector<UniquePtr<ParticleSystem>> inUse; ///< those that go back to the free ones
+    Vector<UniquePtr<ParticleSystem>> inUse; ///< those that were made from the template as it is
     std::size_t userCount = 0;
     bool isCacheFilled = false;
 };
@@ -30,6 +30,9 @@ namespace
 {
 
 constexpr std::uint32_t cMaxCacheCount = 10000;
+
+/// So many free ones are kept at least, as bursts come again and again.
+constexpr std::uint32_t cLeastKeptSystems = 128;
 
 /// What all particles share; guarded by OgreLock.
 struct BuiltParticles
@@ -171,6 +174,7 @@ UniquePtr<ParticleSystem> Particle::CreateSystem()
     system->prepareLowCostEmitters();
     system->setCastShadows( false );
     system->setControllerEnabled( false );
+    system->boundsAlwaysUpdated = true;
     system->_notifyManager( m_systems->sceneManager.get() );
     system->prepare();
     system->attachToSceneNode();
@@ -187,16 +191,12 @@ ParticleSystem* Particle::AcquireSystem()
         while ( systems.free.size() < m_cacheCount )
             systems.free.push_back( CreateSystem() );
 
-    ParticleSystem* system = nullptr;
-    if ( systems.free.empty() )
-        system = CreateSystem().release();
-    else
-    {
-        system = systems.inUse.emplace_back( std::move( systems.free.back() ) ).get();
-        systems.free.pop_back();
-        system->refreshMaterials();
-    }
     ++systems.userCount;
+    if ( systems.free.empty() )
+        return systems.inUse.emplace_back( CreateSystem() ).get();
+    ParticleSystem* const system = systems.inUse.emplace_back( std::move( systems.free.back() ) ).get();
+    systems.free.pop_back();
+    system->refreshMaterials();
     return system;
 }
 
@@ -207,17 +207,20 @@ void Particle::ReleaseSystem( ParticleSystem* system )
     const OgreLock lock;
     Systems& systems = *m_systems;
     --systems.userCount;
-    const auto pooled = std::ranges::find( systems.inUse, system, &UniquePtr<ParticleSystem>::get );
-    if ( pooled == systems.inUse.end() )
+    const auto place = std::ranges::find( systems.inUse, system, &UniquePtr<ParticleSystem>::get );
+    if ( place == systems.inUse.end() )
         return UniquePtr<ParticleSystem>( system ).reset();
 
+    std::iter_swap( place, systems.inUse.end() - 1 );
+    UniquePtr<ParticleSystem> returned = std::move( systems.inUse.back() );
+    systems.inUse.pop_back();
+    if ( systems.free.size() >= std::max( m_cacheCount, cLeastKeptSystems ) )
+        return;
     system->stop();
     system->setScale( m_definition.scale );
     system->setScaleVelocity( m_definition.scaleVelocity );
     system->setEmissionMultiplier( 1 );
-    std::iter_swap( pooled, systems.inUse.end() - 1 );
-    systems.free.push_back( std::move( systems.inUse.back() ) );
-    systems.inUse.pop_back();
+    systems.free.push_back( std::move( returned ) );
 }
 
 } // namespace Vorl

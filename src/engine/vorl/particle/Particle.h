@@ -26,8 +26,8 @@ class SerializationArchive;
 ///                         velocity "4 5"
 ///     ...
 ///
-/// Loading only reads the file. The systems that play it are made when they are asked for, under OgreLock, and the
-/// first "cache_count" of them are kept for the next user.
+/// Loading only reads the file. The systems that play it are made when they are asked for, under OgreLock, the first
+/// "cache_count" of them together. What comes back is kept for the next user, if there are not many.
 class Particle final : public SelfAware<Particle, Resource>
 {
 public:

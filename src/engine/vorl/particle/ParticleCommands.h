@@ -12,11 +12,12 @@ struct ChangeParticleSystemGraphicsCmd
 {
     ParticleRenderable* renderable;
     SharedPtr<Particle> particle;
+    float playedFor = 0;
 
     void Execute( GraphicsScene& ) const
     {
         const ProfilerScope zone( "ChangeParticleSystemGraphicsCmd" );
-        renderable->ChangeParticle( particle );
+        renderable->ChangeParticle( particle, playedFor );
     }
 };
 

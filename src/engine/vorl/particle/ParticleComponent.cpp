@@ -33,6 +33,7 @@ bool ParticleComponent::Serialize( SerializationArchive& archive, ParticleCompon
     component.Pack( description );
     if ( archive.Serialize( "desc", description ) && archive.IsLoading() )
         component.Unpack( description );
+    archive.Serialize( "playing", component.m_playing );
     archive.Serialize( "visibility_mask", component.m_visibilityMask );
     archive.Serialize( "renderable_custom_parameters", component.GetCustomParameters() );
     return true;
@@ -51,18 +52,19 @@ void ParticleComponent::Unpack( const ParticleDesc& description )
 
 void ParticleComponent::SetParticle( IdString particle )
 {
-    m_particle = particle;
+    if ( std::exchange( m_particle, particle ) != particle )
+        m_playing = LogicTimer();
     RequestParticleSystem();
 }
 
 void ParticleComponent::Synchronize()
 {
     if ( IsDirty() )
-        RequestParticleSystem();
+        RequestParticleSystem( float( LogicTimer::Now() - m_playing.start ) / 1e6f );
     SetDirty( false );
 }
 
-void ParticleComponent::RequestParticleSystem() const
+void ParticleComponent::RequestParticleSystem( float playedFor ) const
 {
     auto* const renderable = static_cast<ParticleRenderable*>( GetRenderable() );
     if ( !renderable )
@@ -71,7 +73,8 @@ void ParticleComponent::RequestParticleSystem() const
     if ( !particle && !m_particle.IsEmpty() )
         Assert( Message( "Unable to load particle template: ", m_particle.GetString() ) );
     if ( std::exchange( renderable->m_requested, particle ) != particle )
-        GetScene()->GetCommandBuffer().Emplace<ChangeParticleSystemGraphicsCmd>( renderable, particle );
+        GetScene()->GetCommandBuffer().Emplace<ChangeParticleSystemGraphicsCmd>(
+            renderable, particle, playedFor );
 }
 
 } // namespace Vorl

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/LogicTimer.h>
 #include <vorl/scene/RenderableComponent.h>
 
 namespace Vorl
@@ -22,7 +23,7 @@ struct ParticleDesc
 ///     world.AddComponent( ent, ParticleComponent( "fountain" ) );
 ///     world.GetComponent<ParticleComponent>( ent )->SetCustomParameter( "emission_multiplier", std::array{ 2.0f } );
 ///
-/// The entity's scale enlarges the effect and speeds it up, unless the parameter "scale_velocity" sets the speed.
+/// In a loaded world it goes on from where it was. The entity's scale enlarges the effect and speeds it up, unless the parameter "scale_velocity" sets the speed.
 class ParticleComponent final : public RenderableComponent
 {
 public:
@@ -37,8 +38,9 @@ public:
     /// Another one begins in its place.
     void SetParticle( IdString particle );
 
-    /// Has the render side play the resource that bears its particle's name now, unless it does.
-    void RequestParticleSystem() const;
+    /// Has the render side play the resource that bears its particle's name now, unless it does; as if it had begun
+    /// so many seconds ago.
+    void RequestParticleSystem( float playedFor = 0 ) const;
 
     void Synchronize() override;
 
@@ -52,6 +54,7 @@ private:
     static bool Serialize( SerializationArchive& archive, ParticleComponent& component );
 
     IdString m_particle;
+    LogicTimer m_playing; ///< since it was told to play this one
 };
 
 } // namespace Vorl

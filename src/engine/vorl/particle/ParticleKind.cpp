@@ -15,7 +15,7 @@ namespace Vorl
 namespace
 {
 
-/// An effect that is further out of all views than this stands still.
+/// An effect that is further out of all views than this goes on in longer steps.
 constexpr float cCullingMargin = 5;
 
 /// An effect costs much more than a mesh, so the workers share a chunk too: so many are worth one.
@@ -47,6 +47,13 @@ public:
     void OnReleaseCountdown( SynchronizableRenderable& renderable ) override
     {
         m_orphans.erase( &renderable );
+    }
+
+    void OnWorldCleared() override
+    {
+        for ( const auto& [renderable, orphan] : m_orphans )
+            GetScene().GetCommandBuffer().Emplace<ReleaseParticleSystemGraphicsCmd>(
+                &AsParticles( orphan.GetRenderable() ), false );
     }
 
     TypeHash GetResourceType() const override { return GetTypeHash<Particle>(); }
@@ -96,11 +103,14 @@ public:
             {
                 if ( !component.GetRenderable() || !query.Accepts( component ) )
                     return;
-                const Optional<float> radius = AsParticles( component.GetRenderable() ).GetCullingRadius();
+                ParticleRenderable& particles = AsParticles( component.GetRenderable() );
+                const Optional<float> radius = particles.GetCullingRadius();
                 const auto* transform =
                     radius ? world.GetStore().GetComponent<const TransformComponent>( ent ) : nullptr;
-                if ( !transform || query.frustum.CanSee(
-                                       Math::Sphere{ *radius + cCullingMargin, transform->world.position } ) )
+                if ( !transform ||
+                     query.frustum.CanSee(
+                         Math::Sphere{ *radius + cCullingMargin, transform->world.position } ) ||
+                     particles.IsDueUnseen() )
                     found.push_back( &component );
             } );
     }
@@ -147,8 +157,9 @@ public:
             {
                 ParticleRenderable& particles = AsParticles( nodes[index].m_renderable );
                 particles.SetTransform(
-                    WriteParticleFrameConstants( pairs[index], nodes[index], memory, blend.blend ) );
-                particles.Update( blend.timeStep );
+                    WriteParticleFrameConstants( pairs[index], nodes[index], memory, blend.blend ),
+                    nodes[index].isTeleported );
+                particles.Update( blend );
                 particles.PrepareFrame();
             },
             int( nodes.size() / cEffectsPerWorker ) );

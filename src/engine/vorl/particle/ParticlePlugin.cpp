@@ -29,6 +29,7 @@ private:
         return true;
     }
 
+    /// Those within its own file. Others are reported as dependencies are.
     static void ReportUnknownEmissions( const Particle& particle )
     {
         const auto& techniques = particle.GetDefinition().techniques;
@@ -44,9 +45,7 @@ private:
                 const ParticleCore::ParticleKind kind = emitter->emits.kind;
                 if ( ( kind == Technique && !isIn( techniques ) ) ||
                      ( kind == Emitter && !isIn( technique->getEmitters() ) ) ||
-                     ( kind == Affector && !isIn( technique->getAffectors() ) ) ||
-                     ( kind == System && !ResourceManager::Instance()->FindResource(
-                                             name.View(), GetTypeHash<Particle>() ) ) )
+                     ( kind == Affector && !isIn( technique->getAffectors() ) ) )
                     LogWithLocation( Message( "The particle `", particle.GetName().View(), "` emits `",
                         name.View(), "`, which does not exist" ) );
             }
@@ -59,12 +58,7 @@ private:
             if ( technique->emitsVisualParticles() )
                 names.insert( technique->materialName );
         for ( const UtfString& name : names )
-        {
             particle.AddOptionalDependency( GetTypeHash<Material>(), name.View() );
-            if ( !ResourceManager::Instance()->FindResource( name.View(), GetTypeHash<Material>() ) )
-                LogWithLocation( Message( "The particle `", particle.GetName().View(), "` has no material `",
-                    name.View(), "`, and is drawn with `", Material::cErrorName, "`" ) );
-        }
     }
 
     void Unload( Particle& particle ) override

@@ -23,7 +23,20 @@ ConfigVariable<bool> g_disableSave( "disable_save", 4, false );
 /// Until then its bounds tell little.
 constexpr float cAgeForCulling = 0.5f;
 
+/// However long the frame is in which it starts, its beginning is seen.
+constexpr float cLongestFirstStep = 1.0f / 60;
+
+/// One in so many frames is enough for what nobody sees.
+constexpr std::uint32_t cFramesUnseen = 15;
+
 } // namespace
+
+ParticleRenderable::ParticleRenderable( GraphicsScene& scene )
+    : m_scene( scene )
+    // Those that come together are due in different frames.
+    , m_unseenCount( std::uint32_t( reinterpret_cast<std::uintptr_t>( this ) / sizeof( *this ) ) )
+{
+}
 
 ParticleRenderable::~ParticleRenderable()
 {
@@ -40,9 +53,10 @@ void ParticleRenderable::ReturnSystem()
     m_cullingRadius = -1;
 }
 
-void ParticleRenderable::ChangeParticle( SharedPtr<Particle> particle )
+void ParticleRenderable::ChangeParticle( SharedPtr<Particle> particle, float playedFor )
 {
     ReturnSystem();
+    m_playedFor = playedFor;
     if ( !particle )
         return;
     m_system = particle->AcquireSystem();
@@ -68,6 +82,8 @@ void ParticleRenderable::ReleaseParticleSystem()
 
 void ParticleRenderable::Release()
 {
+    if ( m_releaseCountdown != cNotReleased )
+        return;
     ReturnSystem();
     m_scene.RemoveRenderable( *this );
     ScheduleRelease();
@@ -78,7 +94,7 @@ bool ParticleRenderable::IsSystemStopped() const
     return m_system->getState() == ParticleCore::SystemState::stopped;
 }
 
-void ParticleRenderable::SetTransform( const Math::Transform& transform )
+void ParticleRenderable::SetTransform( const Math::Transform& transform, bool isTeleported )
 {
     if ( !m_system || m_isStopRequested )
         return;
@@ -91,13 +107,14 @@ void ParticleRenderable::SetTransform( const Math::Transform& transform )
     m_scale = transform.scale;
     m_system->getParentNode()->setPosition( position );
     m_system->getParentNode()->setOrientation( orientation );
+    if ( isTeleported )
+        m_system->jump();
 }
 
 void ParticleRenderable::ApplyParameters()
 {
-    if ( const std::span<const float> multiplier = GetCustomParameter( GraphicsKeys::cEmissionMultiplier );
-         !multiplier.empty() )
-        m_system->setEmissionMultiplier( multiplier[0] );
+    const std::span<const float> multiplier = GetCustomParameter( GraphicsKeys::cEmissionMultiplier );
+    m_system->setEmissionMultiplier( multiplier.empty() ? 1 : multiplier[0] );
     if ( const std::span<const float> velocity = GetCustomParameter( GraphicsKeys::cScaleVelocity );
          !velocity.empty() )
         m_system->setScaleVelocity( velocity[0] );
@@ -110,17 +127,21 @@ void ParticleRenderable::ApplyParameters()
     }
 }
 
-void ParticleRenderable::Update( float seconds )
+void ParticleRenderable::Update( const FrameBlendInfo& frame )
 {
+    std::chrono::duration<float> passed = frame.logicTime - std::exchange( m_latestUpdate, frame.logicTime );
     if ( !m_system )
         return;
     const ParticleTimingEntry::Measurement measurement{ m_timing->updates };
     ApplyParameters(); // they hold for what the start fast-forwards too
     if ( !std::exchange( m_isStarted, true ) )
+    {
         m_system->start();
+        passed = std::chrono::duration<float>( m_playedFor + std::min( frame.timeStep, cLongestFirstStep ) );
+    }
     for ( const ParticleCore::CameraInfo& camera : m_cameras )
         m_system->notifyCamera( camera );
-    m_system->update( seconds );
+    m_system->advance( passed.count() );
     m_boundingRadius = m_system->getBoundingRadius();
     m_cullingRadius =
         m_system->fixedTimeout <= 0 && m_system->getTimeSinceStart() > cAgeForCulling ? m_boundingRadius : -1;
@@ -135,6 +156,13 @@ void ParticleRenderable::PrepareFrame()
     queued.clear();
     m_system->queueForRendering( queued, false );
     CaptureParticles( queued, m_subRenderables );
+}
+
+bool ParticleRenderable::IsDueUnseen()
+{
+    const std::uint32_t count = m_unseenCount + 1;
+    m_unseenCount = count;
+    return count % cFramesUnseen == 0;
 }
 
 Optional<float> ParticleRenderable::GetCullingRadius() const

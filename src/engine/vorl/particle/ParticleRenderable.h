@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/Variant.h>
 #include <vorl/math/Sphere.h>
@@ -11,6 +13,7 @@ namespace Vorl
 {
 
 class GraphicsScene;
+struct FrameBlendInfo;
 struct ParticleTimingEntry;
 
 /// One effect on the render side. It borrows a system from its Particle, and in each frame places it, steps it and,
@@ -20,23 +23,21 @@ struct ParticleTimingEntry;
 class ParticleRenderable final : public SynchronizableRenderable
 {
 public:
-    explicit ParticleRenderable( GraphicsScene& scene )
-        : m_scene( scene )
-    {
-    }
+    explicit ParticleRenderable( GraphicsScene& scene );
 
     ~ParticleRenderable() override;
 
     // Commands
 
-    /// Gives its system back and takes one of that particle, if there is one. The next update starts it.
-    void ChangeParticle( SharedPtr<Particle> particle );
+    /// Gives its system back and takes one of that particle, if there is one. The next update starts it, as if it had
+    /// been so many seconds ago.
+    void ChangeParticle( SharedPtr<Particle> particle, float playedFor = 0 );
     void RefreshMaterials();
 
     /// Lets its system play out where it is, if the particle wants that. Otherwise it is released.
     void ReleaseParticleSystem();
 
-    /// Gives its system back and leaves the scene.
+    /// Gives its system back and leaves the scene, unless it has.
     void Release() override;
 
     /// States that are still to be drawn may name it.
@@ -58,8 +59,10 @@ public:
 
     // A frame
 
-    void SetTransform( const Math::Transform& transform );
-    void Update( float seconds );
+    void SetTransform( const Math::Transform& transform, bool isTeleported );
+
+    /// Lets the time pass that has gone by since its last update.
+    void Update( const FrameBlendInfo& frame );
     void PrepareFrame();
 
     /// Of the frame, in the order in which they are drawn.
@@ -72,6 +75,9 @@ public:
 
     /// Nothing while it has to go on wherever it is: it is young, or will end by itself.
     Optional<float> GetCullingRadius() const;
+
+    /// Asked by each view that does not see it: true now and then, so that it goes on.
+    bool IsDueUnseen();
 
     SharedPtr<Particle> m_requested; ///< by the last command that was placed
 
@@ -93,6 +99,9 @@ private:
     Math::Vector3 m_scale{ 1, 1, 1 };
     float m_boundingRadius = 0;
     SharedValue<float> m_cullingRadius = -1;
+    SharedValue<std::uint32_t> m_unseenCount;
+    std::chrono::nanoseconds m_latestUpdate{};
+    float m_playedFor = 0; ///< when it starts
     bool m_isStarted = false;
     bool m_isStopRequested = false;
 };
