@@ -43,7 +43,7 @@ public:
     std::uint64_t lastCopy = 0;  ///< into it or out of it
     std::optional<UINT> mapped;  ///< the subresource
     std::vector<Upload> uploads; ///< of a dynamic resource; the last is the newest
-    bool newestUploadIsCurrent = false;
+    const std::byte* newest = nullptr; ///< what was written last; null when a copy into the resource followed
 
 protected:
     Storage( const ResourceInfo& info, std::shared_ptr<Gpu::Resource> memory )

@@ -8,6 +8,9 @@ namespace D3D11
 namespace
 {
 
+/// Of discarded contents that are overwritten, so that whoever relies on them notices. All would take long.
+constexpr std::uint64_t cMostMarked = 64 << 10;
+
 D3D11_BOX GetWholeBox( const Gpu::Resource& resource, UINT subresource )
 {
     const Gpu::Subresource& level = resource.subresources[subresource];
@@ -74,13 +77,11 @@ HRESULT Transfers::Map(
     return S_OK;
 }
 
-// Lists name a resource by its address, so that stays: the caller writes beside it, and the queue copies in its turn.
+// Lists name a resource by its address or number, so that stays: the caller writes beside it, and the queue brings it
+// there in its turn.
 bool Transfers::Rename( Storage& resource, UINT subresource, bool keepContents )
 {
-    const Gpu::Resource* contents = resource.memory.get();
-    if ( resource.newestUploadIsCurrent )
-        contents = resource.uploads.back().memory.get();
-    else if ( keepContents )
+    if ( keepContents && !resource.newest )
         m_driver.Wait( resource.lastCopy );
 
     const Gpu::ResourceDesc shape =
@@ -101,9 +102,10 @@ bool Transfers::Rename( Storage& resource, UINT subresource, bool keepContents )
 
     const Gpu::Resource& fresh = *resource.uploads.back().memory;
     if ( keepContents )
-        std::memmove( fresh.GetBytes(), contents->GetBytes(), fresh.GetSize() );
+        std::memcpy( fresh.GetBytes(), resource.newest ? resource.newest : resource.memory->GetBytes(),
+            fresh.GetSize() );
     else
-        std::memset( fresh.GetBytes(), int( Gpu::cDiscarded ), fresh.GetSize() );
+        std::memset( fresh.GetBytes(), int( Gpu::cDiscarded ), std::min( fresh.GetSize(), cMostMarked ) );
     return true;
 }
 
@@ -115,10 +117,12 @@ void Transfers::Unmap( Storage& resource, UINT subresource )
     if ( resource.info.usage != D3D11_USAGE_DYNAMIC )
         return;
     Storage::Upload& upload = resource.uploads.back();
+    resource.newest = upload.memory->GetBytes();
     const D3D11_BOX whole = GetWholeBox( *upload.memory, 0 );
     resource.lastCopy = upload.lastUse =
-        Submit( DescribeCopy( *resource.memory, subresource, whole, *upload.memory, 0, whole ) );
-    resource.newestUploadIsCurrent = true;
+        Submit( resource.memory->IsBuffer()
+                    ? Gpu::Commands::ExchangeContents{ resource.memory->id, upload.memory->id }
+                    : DescribeCopy( *resource.memory, subresource, whole, *upload.memory, 0, whole ) );
 }
 
 bool Transfers::MayCopy( const Storage& to, const Storage& from ) const
@@ -157,7 +161,7 @@ void Transfers::Copy( Storage& to, UINT toSubresource, UINT x, UINT y, UINT z, S
         return void( m_driver.Reject( "CopySubresourceRegion: the box does not fit" ) );
     to.lastCopy = from.lastCopy =
         Submit( DescribeCopy( *to.memory, toSubresource, place, *from.memory, fromSubresource, box ) );
-    to.newestUploadIsCurrent = false;
+    to.newest = nullptr;
 }
 
 void Transfers::Update(

@@ -114,13 +114,13 @@ std::byte* Access::UseBytes(
         return nullptr;
     const Vulkan::Used& used = buffer->contents.memory->used;
     Vulkan::GetStream().Wait( state & cWriting ? std::max( used.lastRead, used.lastWrite ) : used.lastWrite );
-    return reinterpret_cast<std::byte*>( address );
+    return buffer->GetBytesAt( address );
 }
 
 const std::byte* Access::ReadBytes( const Resource& buffer, Address address )
 {
     Vulkan::GetStream().Wait( buffer.contents.memory->used.lastWrite );
-    return reinterpret_cast<const std::byte*>( address );
+    return buffer.GetBytesAt( address );
 }
 
 void Access::Transition( ResourceId id, std::uint32_t before, std::uint32_t after )

@@ -64,10 +64,12 @@ struct OrderWrites { ResourceId resource; };
 
 struct CopyBytes { Address to; Address from; std::uint64_t size; };
 struct CopyTexels { Place to; Place from; unsigned width; unsigned height; unsigned depth; };
+/// Two buffers of one size: what was written beside the first becomes its contents, without a copy.
+struct ExchangeContents { ResourceId one; ResourceId other; };
 struct Clear { Descriptor view; Colour colour; unsigned channels; State state; };
 struct Discard { ResourceId resource; unsigned subresource; };
 struct GenerateMips { ResourceId texture; };
-struct Present { ResourceId texture; Win32::HWND window; };
+struct Present { ResourceId texture; Win32::HWND window; unsigned syncInterval; bool tearing; };
 
 struct SetPipeline { PipelineId pipeline; };
 struct Bind { Stage stage; Register kind; unsigned slot; Descriptor descriptor; };
@@ -95,7 +97,7 @@ struct Build { bool topLevel; unsigned flags; Address result; Address source; Ad
 
 // clang-format on
 
-using Any = std::variant<Transition, OrderWrites, CopyBytes, CopyTexels, Clear, Discard, GenerateMips,
+using Any = std::variant<Transition, OrderWrites, CopyBytes, CopyTexels, ExchangeContents, Clear, Discard, GenerateMips,
     Present, SetPipeline, Bind, BindArgument, UnbindAll, SetVertexBuffer, SetIndexBuffer, SetTopology,
     UnbindTargets, SetTarget, SetDepthTarget, SetViewport, SetScissor, SetStencilReference,
     SetShadingRateImage, UseShadingRateImage, BeginEvent, EndEvent, Draw, Dispatch, DispatchRays, Build>;

@@ -65,6 +65,7 @@ Resource::Resource( ResourceId id, const ResourceDesc& description, std::uint32_
     , subresources( LayOut( description ) )
     , state( state )
     , contents{ std::make_shared<Vulkan::Memory>( GetSize() ) }
+    , m_place( IsBuffer() ? contents.memory : nullptr )
     , m_address( reinterpret_cast<Address>( contents.memory->GetBytes() ) )
 {
 }

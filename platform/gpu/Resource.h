@@ -107,6 +107,9 @@ public:
     /// Only buffers have one.
     Address GetAddress() const { return m_address; }
 
+    /// The bytes of a buffer that stand for an address in it. They can lie elsewhere, where its contents were exchanged.
+    std::byte* GetBytesAt( Address address ) const { return GetBytes() + ( address - m_address ); }
+
     std::uint64_t GetSize() const { return subresources.back().offset + subresources.back().GetSize(); }
 
     const ResourceId id;
@@ -122,6 +125,8 @@ public:
     mutable Vulkan::Contents contents; ///< guarded by Vulkan's stream
 
 private:
+    const std::shared_ptr<Vulkan::Memory>
+        m_place; ///< of a buffer: so its address is nobody else's while it lives
     const Address m_address;
 };
 

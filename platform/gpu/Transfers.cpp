@@ -119,8 +119,7 @@ void Run( const Commands::CopyBytes& command, Access& access )
         return;
     const Vulkan::Stream& stream = Vulkan::GetStream();
     if ( stream.IsIdle( to->contents.memory->used ) && stream.IsReadable( from->contents.memory->used ) )
-        std::memmove( reinterpret_cast<std::byte*>( command.to ),
-            reinterpret_cast<const std::byte*>( command.from ), command.size );
+        std::memmove( to->GetBytesAt( command.to ), from->GetBytesAt( command.from ), command.size );
     else
         Vulkan::CopyBytes( *to, command.to, *from, command.from, command.size );
 }
@@ -148,6 +147,14 @@ void Run( const Commands::CopyTexels& command, Access& access )
     for ( unsigned slice = 0; slice < size.slices; ++slice )
         for ( unsigned row = 0; row < size.rows; ++row )
             std::memmove( target.At( row, slice ), source.At( row, slice ), size.bytes );
+}
+
+void Run( const Commands::ExchangeContents& command, Access& access )
+{
+    const Resource* one = access.Find( command.one, "exchange" );
+    const Resource* other = access.Find( command.other, "exchange" );
+    if ( one && other )
+        std::swap( one->contents.memory, other->contents.memory );
 }
 
 void Run( const Commands::Clear& command, Access& access )
