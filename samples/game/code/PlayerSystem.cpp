@@ -9,6 +9,7 @@
 #include <vorl/physics/CharacterControllerComponent.h>
 #include <vorl/physics/PhysicsSystem.h>
 #include <vorl/physics/QueryFilter.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/world/FileComponents.h>
 #include <vorl/world/TransformComponent.h>
@@ -23,9 +24,11 @@ namespace Yard
 // From this follow its form in blueprints and saved games, and that the impact is loaded with the player.
 void PlayerComponent::Describe( TypeBuilder<PlayerComponent>& type )
 {
+    Explain( type, "The one whom the player steers. He shoots, too." );
     type.Field( "speed", &PlayerComponent::speed );
     type.Field( "impact", &PlayerComponent::impact )
-        .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>();
+        .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>()
+        .Attribute<DescriptionAttribute>( "appears where a shot ends" );
 }
 
 /// From the hip, and a little downwards.

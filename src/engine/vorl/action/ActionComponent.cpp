@@ -2,6 +2,7 @@
 
 #include <vorl/action/ActionMapResource.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/AfterLoading.h>
 #include <vorl/world/FileComponents.h>
@@ -30,14 +31,18 @@ static bool SerializeMapperClass( SerializationArchive& archive, std::uint32_t& 
 
 void ActionMapperInfo::Describe( TypeBuilder<ActionMapperInfo>& type )
 {
-    type.Field( "name", &ActionMapperInfo::name );
-    type.Field( "mapper_type_hash", &ActionMapperInfo::mapperTypeHash ).Serializer<&SerializeMapperClass>();
+    type.Field( "name", &ActionMapperInfo::name )
+        .Attribute<DescriptionAttribute>( "name of an `.action_map` file" );
+    type.Field( "mapper_type_hash", &ActionMapperInfo::mapperTypeHash )
+        .Serializer<&SerializeMapperClass>()
+        .Attribute<DescriptionAttribute>( "`ActionMapper`, or a class of the game's own" );
     type.Field( "owner", &ActionMapperInfo::owner );
     type.Serializer<&SerializeFieldsAndThen<ActionMapperInfo, &NoteActionMap>>();
 }
 
 void ActionComponent::Describe( TypeBuilder<ActionComponent>& type )
 {
+    Explain( type, "Hands the player's input to the game, by action maps." );
     type.Field( "stack", &ActionComponent::stack ).Flags( FF_RUN_TIME );
     type.Field( "player_id", &ActionComponent::playerId );
     type.Field( "mappers", &ActionComponent::mappers );

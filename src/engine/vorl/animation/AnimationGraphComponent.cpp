@@ -2,6 +2,7 @@
 
 #include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
@@ -34,9 +35,11 @@ static bool SerializeAsDesc( SerializationArchive& archive, AnimationGraphCompon
 
 void AnimationGraphDesc::Describe( TypeBuilder<AnimationGraphDesc>& type )
 {
+    Explain( type, "Lets a graph choose the animations of its skeleton. The graph's parameters are values of "
+                   "its DatabaseComponent." );
     type.Field( "animation_graph_name", &AnimationGraphDesc::animation_graph_name )
         .Serializer<&SerializeResourceName<AnimationGraph, IdString>>();
-    type.Field( "instance_desc", &AnimationGraphDesc::instance_desc );
+    type.Field( "instance_desc", &AnimationGraphDesc::instance_desc ).Attribute<StateAttribute>();
     type.Field( "group_name", &AnimationGraphDesc::group_name );
 }
 

@@ -1,6 +1,7 @@
 #include <vorl/animation/AnimationMotionNode.h>
 
 #include <vorl/animation/AnimationRuntimeLayer.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 
 namespace Vorl
@@ -25,6 +26,7 @@ void AnimationMotionNode::UpdatePose( AnimationRuntimeState& state, float timeSt
 
 void AnimationMotionNode::Describe( TypeBuilder<AnimationMotionNode>& type )
 {
+    Explain( type, "A state that plays one animation." );
     using Self = AnimationMotionNode;
     type.Base<AnimationStateNode>();
     type.Field( "anim_name", &Self::animName )

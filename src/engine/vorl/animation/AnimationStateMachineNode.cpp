@@ -5,6 +5,7 @@
 #include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/animation/RefuseEmptyEntries.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -24,15 +25,24 @@ struct AnimationStateTransitionDef
 
     static void Describe( TypeBuilder<AnimationStateTransitionDef>& type )
     {
+        Explain( type, "A way from one state to another, by their places in the list of nodes." );
         using Self = AnimationStateTransitionDef;
-        type.Field( "condition", &Self::condition ).Attribute<ExpandedAttribute>();
+        type.Field( "condition", &Self::condition )
+            .Attribute<ExpandedAttribute>()
+            .Attribute<DescriptionAttribute>( "without one it is taken at once" );
         type.Field( "blend_function_type", &Self::blendFunctionType )
             .Attribute<EnumAttribute>( AnimationBlendFunctionHolder::GetChoices() );
         type.Field( "duration", &Self::duration )
-            .Attribute<ConstraintWithRangeAttribute>( 0.0, std::nullopt, 0.1, std::nullopt );
-        type.Field( "authoritative", &Self::isAuthoritative );
-        type.Field( "dst_idx", &Self::destination ).Attribute<HiddenFieldAttribute>();
-        type.Field( "src_idx", &Self::source ).Attribute<HiddenFieldAttribute>();
+            .Attribute<ConstraintWithRangeAttribute>( 0.0, std::nullopt, 0.1, std::nullopt )
+            .Attribute<DescriptionAttribute>( "of the passage" );
+        type.Field( "authoritative", &Self::isAuthoritative )
+            .Attribute<DescriptionAttribute>( "it is taken whatever runs inside the state" );
+        type.Field( "dst_idx", &Self::destination )
+            .Attribute<HiddenFieldAttribute>()
+            .Attribute<DescriptionAttribute>( "from 0" );
+        type.Field( "src_idx", &Self::source )
+            .Attribute<HiddenFieldAttribute>()
+            .Attribute<DescriptionAttribute>( "from 0" );
     }
 };
 

@@ -1,6 +1,7 @@
 #include <vorl/component/BoundsComponent.h>
 
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
@@ -19,11 +20,13 @@ Math::Aabb TransformAabb( const Math::Aabb& box, const Math::Transform& transfor
 
 void LocalAabbDesc::Describe( TypeBuilder<LocalAabbDesc>& type )
 {
+    Explain( type, "The room that it takes, in its own space. A mesh tells its own." );
     type.Field( "local_aabb", &LocalAabbDesc::local_aabb );
 }
 
 void WorldAabbDesc::Describe( TypeBuilder<WorldAabbDesc>& type )
 {
+    Explain( type, "The same in the world, for what has none in its own space." );
     type.Field( "world_aabb", &WorldAabbDesc::world_aabb );
 }
 

@@ -1,6 +1,7 @@
 #include <vorl/component/DatabaseComponent.h>
 
 #include <vorl/component/DatabaseRequests.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/world/FileComponents.h>
 #include <vorl/world/World.h>
 
@@ -39,6 +40,7 @@ SharedPtr<Database> DatabaseComponent::ShareDatabase()
 
 void DatabaseComponent::Describe( TypeBuilder<DatabaseComponent>& type )
 {
+    Explain( type, "Named values, which scripts, animation graphs and labels share: `Integers { gold 5 }`." );
     type.Field( "database", &DatabaseComponent::m_database ).Flags( FF_INLINE );
 }
 

@@ -4,6 +4,7 @@
 #include <vorl/component/VibrateComponent.h>
 #include <vorl/identity/TypeIds.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/world/FileComponents.h>
 
@@ -17,7 +18,9 @@ void IsActiveComponent::Describe( TypeBuilder<IsActiveComponent>& type )
 
 void TypeComponent::Describe( TypeBuilder<TypeComponent>& type )
 {
-    type.Field( "type", &TypeComponent::type ).Serializer<&SerializeTypeMask>();
+    type.Field( "type", &TypeComponent::type )
+        .Serializer<&SerializeTypeMask>()
+        .Attribute<DescriptionAttribute>( "types of `scripts/types.kvp`, as in `unit|building`" );
 }
 
 void Blueprint::Describe( TypeBuilder<Blueprint>& type )

@@ -1,5 +1,6 @@
 #include <vorl/component/IdComponent.h>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/AfterLoading.h>
 #include <vorl/world/FileComponents.h>
 
@@ -34,6 +35,7 @@ void IdComponent::UpdateHashes()
 
 void IdComponent::Describe( TypeBuilder<IdComponent>& type )
 {
+    Explain( type, "What it is called, and a group that it is counted to." );
     type.Field( "name_hash", &IdComponent::m_nameHash ).Flags( FF_RUN_TIME );
     type.Field( "group_hash", &IdComponent::m_groupHash ).Flags( FF_RUN_TIME );
     type.Field( "name", &IdComponent::m_name );

@@ -1,6 +1,7 @@
 #include <vorl/component/LifeTimeComponent.h>
 
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/world/FileComponents.h>
 
@@ -22,14 +23,19 @@ void LifeTimeComponent::Unpack( const LifeTimeDesc& description )
 
 void LifeTimeDesc::Describe( TypeBuilder<LifeTimeDesc>& type )
 {
+    Explain( type, "Removes it when the time is up." );
     type.Field( "time", &LifeTimeDesc::time );
     type.FieldAs<std::uint32_t>( "type", &LifeTimeDesc::type ).Serializer<ByName<cKinds>{}>();
 }
 
 void LifeTimeComponent::Describe( TypeBuilder<LifeTimeComponent>& type )
 {
-    type.Field( "time", &LifeTimeComponent::time );
-    type.Field( "dissolveTime", &LifeTimeComponent::dissolveTime );
+    Explain(
+        type, "The same with a fade, for `pre_dissolve` before the end and for `post_dissolve` behind it." );
+    type.Field( "time", &LifeTimeComponent::time )
+        .Attribute<DescriptionAttribute>( "its `timeLimit` counts" );
+    type.Field( "dissolveTime", &LifeTimeComponent::dissolveTime )
+        .Attribute<DescriptionAttribute>( "how long it fades" );
     type.FieldAs<std::int32_t>( "type", &LifeTimeComponent::type ).Serializer<ByName<cKinds>{}>();
 }
 

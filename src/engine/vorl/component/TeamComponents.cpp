@@ -2,6 +2,7 @@
 
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/identity/TeamManager.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
 
@@ -21,7 +22,7 @@ void TeamComponent::Pack( TeamDesc& description ) const
 
 void TeamDesc::Describe( TypeBuilder<TeamDesc>& type )
 {
-    type.Field( "team", &TeamDesc::team );
+    type.Field( "team", &TeamDesc::team ).Attribute<DescriptionAttribute>( "a team of `scripts/teams.kvp`" );
 }
 
 /// The team's name is stored beside its index, which changes with the table of teams. A known name counts.

@@ -2,6 +2,7 @@
 
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/world/FileComponents.h>
 
@@ -10,12 +11,17 @@ namespace Vorl
 
 void DecalComponent::Describe( TypeBuilder<DecalComponent>& type )
 {
+    Explain( type, "Lays a mark on the surface below, once." );
     type.Field( "blueprint", &DecalComponent::blueprint )
-        .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>();
-    type.Field( "scale", &DecalComponent::scale );
-    type.Field( "always_up", &DecalComponent::always_up );
-    type.Field( "created", &DecalComponent::created );
-    type.Field( "attach", &DecalComponent::attach );
+        .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>()
+        .Attribute<DescriptionAttribute>( "the mark; without it the entity itself is moved there" );
+    type.Field( "scale", &DecalComponent::scale )
+        .Attribute<DescriptionAttribute>( "`x` and `z` across the surface; it is sought as deep as `y`" );
+    type.Field( "always_up", &DecalComponent::always_up )
+        .Attribute<DescriptionAttribute>( "below is the world's down, not the entity's" );
+    type.Field( "created", &DecalComponent::created ).Attribute<StateAttribute>();
+    type.Field( "attach", &DecalComponent::attach )
+        .Attribute<DescriptionAttribute>( "it stays with the entity" );
 }
 
 void DecalLinkComponent::Describe( TypeBuilder<DecalLinkComponent>& type )

@@ -2,6 +2,7 @@
 
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/world/FileComponents.h>
@@ -27,21 +28,32 @@ void EffectBase::Describe( TypeBuilder<EffectBase>& type )
 
 void Effect::Describe( TypeBuilder<Effect>& type )
 {
+    Explain( type, "Another entity that comes and goes with this one." );
     type.Base<EffectBase>();
-    type.Field( "offset", &Effect::offset ).Serializer<&SerializeVector3AsText>();
-    type.Field( "scale", &Effect::scale ).Serializer<&SerializeVector3AsText>();
-    type.Field( "orientation", &Effect::orientation ).Serializer<&SerializeEulerOrientation>();
+    type.Field( "offset", &Effect::offset )
+        .Serializer<&SerializeVector3AsText>()
+        .Attribute<DescriptionAttribute>( "x, y and z" );
+    type.Field( "scale", &Effect::scale )
+        .Serializer<&SerializeVector3AsText>()
+        .Attribute<DescriptionAttribute>( "along x, y and z" );
+    type.Field( "orientation", &Effect::orientation )
+        .Serializer<&SerializeEulerOrientation>()
+        .Attribute<DescriptionAttribute>( "degrees about y, z and x" );
     type.Field( "delay", &Effect::delay );
-    type.Field( "random_delay", &Effect::random_delay );
+    type.Field( "random_delay", &Effect::random_delay )
+        .Attribute<DescriptionAttribute>( "up to so many seconds more" );
     type.Field( "blueprint", &Effect::blueprint )
         .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>();
     type.Field( "bone", &Effect::bone );
-    type.Field( "always_up", &Effect::always_up );
-    type.Field( "spawn", &Effect::spawn );
+    type.Field( "always_up", &Effect::always_up )
+        .Attribute<DescriptionAttribute>( "stays upright however the entity turns" );
+    type.Field( "spawn", &Effect::spawn ).Attribute<DescriptionAttribute>( "is left where it appeared" );
 }
 
 void EffectGroup::Describe( TypeBuilder<EffectGroup>& type )
 {
+    Explain( type, "Effects that begin together: with the entity, or if the group has a name, when the game "
+                   "asks for it." );
     type.Base<EffectBase>();
     type.Field( "group", &EffectGroup::group );
     type.Field( "enabled", &EffectGroup::enabled );
@@ -50,12 +62,14 @@ void EffectGroup::Describe( TypeBuilder<EffectGroup>& type )
 
 void EffectRandom::Describe( TypeBuilder<EffectRandom>& type )
 {
+    Explain( type, "One of several, drawn anew each time." );
     type.Base<EffectBase>();
     type.Field( "Effects", &EffectRandom::effects ).Flags( FF_INLINE );
 }
 
 void EffectBaseBlueprints::Describe( TypeBuilder<EffectBaseBlueprints>& type )
 {
+    Explain( type, "The effects that other blueprints have." );
     type.Base<EffectBase>();
     type.Field( "base_blueprints", &EffectBaseBlueprints::base_blueprints )
         .Serializer<&SerializeBlueprintNames>()
@@ -64,6 +78,7 @@ void EffectBaseBlueprints::Describe( TypeBuilder<EffectBaseBlueprints>& type )
 
 void EffectDesc::Describe( TypeBuilder<EffectDesc>& type )
 {
+    Explain( type, "What it shows besides itself, each made from a blueprint." );
     type.Field( "Effects", &EffectDesc::effects ).Flags( FF_INLINE );
 }
 

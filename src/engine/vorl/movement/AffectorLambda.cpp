@@ -1,5 +1,6 @@
 #include <vorl/movement/AffectorLambda.h>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Report.h>
@@ -20,7 +21,7 @@ UniquePtr<AffectorLambda> CopyAffectorLambda( const AffectorLambda& source )
 
 void AffectorLambda::Describe( TypeBuilder<AffectorLambda>& type )
 {
-    type.Field( "completed", &AffectorLambda::m_completed );
+    type.Field( "completed", &AffectorLambda::m_completed ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed = FileTypes<AffectorLambda>();

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/AfterLoading.h>
@@ -99,18 +100,24 @@ void BezierMovementComponent::Advance( Math::Transform& local, float dt )
 
 void BezierMovementComponent::Describe( TypeBuilder<BezierMovementComponent>& type )
 {
+    Explain( type, "Goes along a path, relative to its parent: a patrol, a lift, a door. The path replaces "
+                   "position, orientation and scale of its TransformComponent." );
     using Self = BezierMovementComponent;
-    type.Field( "current_curve_idx", &Self::current_curve_idx );
-    type.Field( "current_curve_interp", &Self::current_curve_interp );
-    type.Field( "current_curve_distance", &Self::current_curve_distance );
-    type.Field( "curve_length", &Self::curve_length );
+    type.Field( "current_curve_idx", &Self::current_curve_idx ).Attribute<StateAttribute>();
+    type.Field( "current_curve_interp", &Self::current_curve_interp ).Attribute<StateAttribute>();
+    type.Field( "current_curve_distance", &Self::current_curve_distance ).Attribute<StateAttribute>();
+    type.Field( "curve_length", &Self::curve_length ).Attribute<StateAttribute>();
     type.Field( "bezier_path", &Self::bezier_path );
-    type.Field( "moving", &Self::moving );
-    type.Field( "looped", &Self::looped );
-    type.Field( "calculate_dir", &Self::calculate_dir );
-    type.Field( "speed", &Self::speed );
-    type.Field( "max_speed", &Self::max_speed );
-    type.Field( "start_speed", &Self::start_speed );
+    type.Field( "moving", &Self::moving )
+        .Attribute<DescriptionAttribute>( "1 starts it at once; otherwise the game does" );
+    type.Field( "looped", &Self::looped )
+        .Attribute<DescriptionAttribute>(
+            "after the last curve it begins the first again: let that start where the last one ends" );
+    type.Field( "calculate_dir", &Self::calculate_dir )
+        .Attribute<DescriptionAttribute>( "looks where it goes, in place of the orientations on the path" );
+    type.Field( "speed", &Self::speed ).Attribute<DescriptionAttribute>( "metres a second" );
+    type.Field( "max_speed", &Self::max_speed ).Attribute<DescriptionAttribute>( "no limit unless above 0" );
+    type.Field( "start_speed", &Self::start_speed ).Attribute<StateAttribute>();
     type.Serializer<&SerializeFieldsAndThen<Self, &KeepOnPath>>();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 
 namespace Vorl
 {
@@ -99,10 +100,13 @@ float TransformBezierCurve::FindParameter( float distance, float guess ) const
 
 void TransformBezierCurve::Describe( TypeBuilder<TransformBezierCurve>& type )
 {
+    Explain( type, "From one place to another. With both handles 0 it is straight." );
     type.Field( "start_point", &TransformBezierCurve::start_point );
-    type.Field( "start_handle", &TransformBezierCurve::start_handle );
+    type.Field( "start_handle", &TransformBezierCurve::start_handle )
+        .Attribute<DescriptionAttribute>( "from the start point, where the curve heads for" );
     type.Field( "end_point", &TransformBezierCurve::end_point );
-    type.Field( "end_handle", &TransformBezierCurve::end_handle );
+    type.Field( "end_handle", &TransformBezierCurve::end_handle )
+        .Attribute<DescriptionAttribute>( "from the end point, where the curve comes from" );
 }
 
 void TransformBezierPath::Describe( TypeBuilder<TransformBezierPath>& type )

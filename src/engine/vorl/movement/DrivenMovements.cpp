@@ -4,6 +4,7 @@
 
 #include <vorl/movement/ParentSpace.h>
 #include <vorl/physics/PhysicsComponent.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
@@ -76,25 +77,29 @@ static void DescribeDrive( TypeBuilder<Movement>& type )
     type.Field( "current_speed", &Movement::current_speed );
     type.Field( "max_speed", &Movement::max_speed );
     type.Field( "acceleration", &Movement::acceleration );
-    type.Field( "velocity", &Movement::velocity );
+    type.Field( "velocity", &Movement::velocity ).template Attribute<StateAttribute>();
 }
 
 void SimpleDirMovement::Describe( TypeBuilder<SimpleDirMovement>& type )
 {
+    Explain( type, "Goes along a direction in the world." );
     DescribeDrive( type );
-    type.Field( "dir", &SimpleDirMovement::dir );
+    type.Field( "dir", &SimpleDirMovement::dir ).Attribute<DescriptionAttribute>( "its length counts" );
 }
 
 void SimpleForwardMovement::Describe( TypeBuilder<SimpleForwardMovement>& type )
 {
+    Explain( type, "Goes where it looks." );
     DescribeDrive( type );
 }
 
 void SimpleHomingMovement::Describe( TypeBuilder<SimpleHomingMovement>& type )
 {
+    Explain( type, "Goes where it looks, and turns towards a target that the game gives it." );
     DescribeDrive( type );
     type.Field( "target", &SimpleHomingMovement::target );
-    type.Field( "angle_speed", &SimpleHomingMovement::angle_speed );
+    type.Field( "angle_speed", &SimpleHomingMovement::angle_speed )
+        .Attribute<DescriptionAttribute>( "degrees a second" );
     type.Field( "homing_reverted", &SimpleHomingMovement::homing_reverted );
     type.RestIsRunTime();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/SerializationArchive.h>
 
 namespace Vorl
@@ -37,6 +38,8 @@ static bool SerializeInterpolator( SerializationArchive& archive, FloatInterpola
 
 void FloatInterpolator::Describe( TypeBuilder<FloatInterpolator>& type )
 {
+    Explain( type, "Takes a number from `start` to `end` within the `timeLimit` of its `timer`, along the "
+                   "curve `mode`." );
     type.Serializer<&SerializeInterpolator>();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/scene/LightComponent.h>
 #include <vorl/world/World.h>
@@ -76,45 +77,54 @@ static void DescribeRamp( TypeBuilder<Ramp>& type )
     type.Field( "start", &Ramp::start );
     type.Field( "end", &Ramp::end );
     type.Field( "duration", &Ramp::duration );
-    type.Field( "timer", &Ramp::timer );
+    type.Field( "timer", &Ramp::timer ).template Attribute<StateAttribute>();
 }
 
 void LightLinearAffector::Describe( TypeBuilder<LightLinearAffector>& type )
 {
+    Explain( type, "Takes the light from one factor to another, evenly." );
     DescribeRamp( type );
 }
 
 void LightQuadraticAffector::Describe( TypeBuilder<LightQuadraticAffector>& type )
 {
+    Explain( type, "The same, slowly at first." );
     DescribeRamp( type );
 }
 
 void LightFadeInOutAffector::Describe( TypeBuilder<LightFadeInOutAffector>& type )
 {
+    Explain( type, "The light rises, stays, and goes out. The four times count from its beginning." );
     type.Base<AffectorLambda>();
     type.Field( "fade_in_start", &LightFadeInOutAffector::fade_in_start );
     type.Field( "fade_in_end", &LightFadeInOutAffector::fade_in_end );
     type.Field( "fade_out_start", &LightFadeInOutAffector::fade_out_start );
     type.Field( "fade_out_end", &LightFadeInOutAffector::fade_out_end );
-    type.Field( "timer", &LightFadeInOutAffector::timer );
+    type.Field( "timer", &LightFadeInOutAffector::timer ).Attribute<StateAttribute>();
 }
 
 void LightPulseAffector::Describe( TypeBuilder<LightPulseAffector>& type )
 {
+    Explain( type, "The light swings around its full brightness for ever: it blinks." );
     type.Base<AffectorLambda>();
-    type.Field( "frequency", &LightPulseAffector::frequency );
-    type.Field( "delta_power", &LightPulseAffector::delta_power );
-    type.Field( "timer", &LightPulseAffector::timer );
+    type.Field( "frequency", &LightPulseAffector::frequency )
+        .Attribute<DescriptionAttribute>( "swings a second" );
+    type.Field( "delta_power", &LightPulseAffector::delta_power )
+        .Attribute<DescriptionAttribute>( "how far; with 1 it goes out each time" );
+    type.Field( "timer", &LightPulseAffector::timer ).Attribute<StateAttribute>();
 }
 
 void LightPerlinAffector::Describe( TypeBuilder<LightPerlinAffector>& type )
 {
+    Explain( type, "The light flickers for ever, like a fire." );
     type.Base<AffectorLambda>();
-    type.Field( "const_value", &LightPerlinAffector::const_value );
+    type.Field( "const_value", &LightPerlinAffector::const_value )
+        .Attribute<DescriptionAttribute>( "the brightness around which it does" );
     type.Field( "frequency", &LightPerlinAffector::frequency );
-    type.Field( "persistance", &LightPerlinAffector::persistance );
+    type.Field( "persistance", &LightPerlinAffector::persistance )
+        .Attribute<DescriptionAttribute>( "the weight of each further step" );
     type.Field( "steps", &LightPerlinAffector::steps );
-    type.Field( "timer", &LightPerlinAffector::timer );
+    type.Field( "timer", &LightPerlinAffector::timer ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed = FileTypes<LightLinearAffector, LightQuadraticAffector, LightFadeInOutAffector,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/scene/MeshComponent.h>
 #include <vorl/world/TransformComponent.h>
@@ -44,20 +45,22 @@ void TransformScaleAffector::Update( World& world, Entity ent, float dt )
 
 void EmissiveBlinkAffector::Describe( TypeBuilder<EmissiveBlinkAffector>& type )
 {
+    Explain( type, "The mesh glows in pulses, if its material has `cGlowFactor`." );
     type.Base<AffectorLambda>();
     type.Field( "power", &EmissiveBlinkAffector::power );
     type.Field( "time", &EmissiveBlinkAffector::time );
     type.Field( "quantity", &EmissiveBlinkAffector::quantity );
-    type.Field( "timer", &EmissiveBlinkAffector::timer );
+    type.Field( "timer", &EmissiveBlinkAffector::timer ).Attribute<StateAttribute>();
 }
 
 void TransformScaleAffector::Describe( TypeBuilder<TransformScaleAffector>& type )
 {
+    Explain( type, "Its size swings for ever." );
     type.Base<AffectorLambda>();
     type.Field( "min", &TransformScaleAffector::min );
     type.Field( "max", &TransformScaleAffector::max );
     type.Field( "speed", &TransformScaleAffector::speed );
-    type.Field( "timer", &TransformScaleAffector::timer );
+    type.Field( "timer", &TransformScaleAffector::timer ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed = FileTypes<EmissiveBlinkAffector, TransformScaleAffector>();

@@ -1,5 +1,6 @@
 #include <vorl/movement/SimpleArtilleryMovement.h>
 
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -29,15 +30,18 @@ void SimpleArtilleryMovement::Move( World&, Entity, TransformComponent& transfor
 
 void SimpleArtilleryMovement::Describe( TypeBuilder<SimpleArtilleryMovement>& type )
 {
+    Explain( type, "Flies like a shell, and looks where it flies." );
     using Self = SimpleArtilleryMovement;
     type.Base<SimpleMovement>();
-    type.Field( "current_speed", &Self::current_speed );
-    type.Field( "timer", &Self::timer );
+    type.Field( "current_speed", &Self::current_speed ).Attribute<DescriptionAttribute>( "at the launch" );
+    type.Field( "timer", &Self::timer ).Attribute<StateAttribute>();
     type.Field( "gravity", &Self::gravity );
-    type.Field( "angle_turn_rate", &Self::angle_turn_rate );
-    type.Field( "target_position", &Self::target_position );
+    type.Field( "angle_turn_rate", &Self::angle_turn_rate )
+        .Attribute<DescriptionAttribute>( "how steep the launch is" );
+    type.Field( "target_position", &Self::target_position )
+        .Attribute<DescriptionAttribute>( "gives the heading, no more" );
     type.Field( "initial_position", &Self::initial_position );
-    type.Field( "velocity", &Self::velocity );
+    type.Field( "velocity", &Self::velocity ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed = FileTypes<SimpleArtilleryMovement>();

@@ -1,6 +1,7 @@
 #include <vorl/movement/SimpleMovement.h>
 
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/world/FileComponents.h>
 #include <vorl/world/TransformComponent.h>
@@ -23,6 +24,7 @@ MovementHolder::MovementHolder( const MovementHolder& other )
 
 void SimpleMovementDesc::Describe( TypeBuilder<SimpleMovementDesc>& type )
 {
+    Explain( type, "Moves by itself, without a path and without end." );
     type.Field( "movement", &SimpleMovementDesc::movement );
 }
 

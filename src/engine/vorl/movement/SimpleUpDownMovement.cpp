@@ -1,6 +1,7 @@
 #include <vorl/movement/SimpleUpDownMovement.h>
 
 #include <vorl/movement/ParentSpace.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -21,6 +22,7 @@ void SimpleUpDownMovement::Move( World& world, Entity ent, TransformComponent& t
 
 void SimpleUpDownMovement::Describe( TypeBuilder<SimpleUpDownMovement>& type )
 {
+    Explain( type, "Rises and sinks, again and again." );
     type.Base<SimpleMovement>();
     type.Field( "interpolator", &SimpleUpDownMovement::interpolator );
 }

@@ -2,6 +2,7 @@
 
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/physics/PhysicsMaterials.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/TextForms.h>
 
 namespace Vorl
@@ -18,6 +19,7 @@ static bool SerializeControllerType( SerializationArchive& archive, std::uint32_
 
 void CharacterControllerDesc::Describe( TypeBuilder<CharacterControllerDesc>& type )
 {
+    Explain( type, "The body of somebody who walks, steered by the game." );
     using Desc = CharacterControllerDesc;
     constexpr int cSpatial = 5;
     const auto field =
@@ -55,8 +57,12 @@ void CharacterControllerDesc::Describe( TypeBuilder<CharacterControllerDesc>& ty
     field( "physics_material", &Desc::physics_material,
         "The material for the actor associated with the controller." )
         .Serializer<&SerializePhysicsMaterial>();
-    type.Field( "group_id", &Desc::group_id ).Serializer<&SerializePhysicsGroupId>();
-    type.Field( "collide_mask", &Desc::collide_mask ).Serializer<&SerializeCollideMask>();
+    type.Field( "group_id", &Desc::group_id )
+        .Serializer<&SerializePhysicsGroupId>()
+        .Attribute<DescriptionAttribute>( "a group of `scripts/collision_matrix.kvp`" );
+    type.Field( "collide_mask", &Desc::collide_mask )
+        .Serializer<&SerializeCollideMask>()
+        .Attribute<DescriptionAttribute>( "the groups that stop it, in place of those of its own group" );
     type.Field( "gravity_affected", &Desc::gravity_affected );
     type.Field( "position", &Desc::position );
 }

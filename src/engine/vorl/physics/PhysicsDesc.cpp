@@ -3,6 +3,7 @@
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/physics/PhysicsMaterials.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/TextForms.h>
 
 namespace Vorl
@@ -23,14 +24,22 @@ static bool SerializeCreateFlags( SerializationArchive& archive, std::uint8_t& f
 void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
 {
     using Desc = PhysicsObjectDesc;
-    type.Field( "group_id", &Desc::group_id ).Serializer<&SerializePhysicsGroupId>();
+    type.Field( "group_id", &Desc::group_id )
+        .Serializer<&SerializePhysicsGroupId>()
+        .Attribute<DescriptionAttribute>(
+            "a group of `scripts/collision_matrix.kvp`, `world` or `world_blocker`" );
     type.Field( "create_flags", &Desc::create_flags ).Serializer<&SerializeCreateFlags>();
-    type.Field( "physics_material", &Desc::physics_material ).Serializer<&SerializePhysicsMaterial>();
+    type.Field( "physics_material", &Desc::physics_material )
+        .Serializer<&SerializePhysicsMaterial>()
+        .Attribute<DescriptionAttribute>( "a name from `scripts/physics_materials.kvp`" );
     type.Field( "Shapes", &Desc::Shapes );
-    type.Field( "initial_force", &Desc::initial_force );
-    type.Field( "density", &Desc::density );
+    type.Field( "initial_force", &Desc::initial_force )
+        .Attribute<DescriptionAttribute>( "an impulse when it appears" );
+    type.Field( "density", &Desc::density )
+        .Attribute<DescriptionAttribute>( "above 0 it counts in place of the mass" );
     type.Field( "mass", &Desc::mass );
-    type.Field( "associated_bone", &Desc::associated_bone );
+    type.Field( "associated_bone", &Desc::associated_bone )
+        .Attribute<DescriptionAttribute>( "makes it follow that bone" );
     type.Field( "contact_offset", &Desc::contact_offset );
     type.Field( "rest_offset", &Desc::rest_offset );
     type.Field( "linear_damping", &Desc::linear_damping );
@@ -41,11 +50,12 @@ void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
     type.Field( "dominance", &Desc::dominance );
     type.Field( "linear_velocity", &Desc::linear_velocity );
     type.Field( "angular_velocity", &Desc::angular_velocity );
-    type.Field( "inertia", &Desc::inertia );
+    type.Field( "inertia", &Desc::inertia ).Attribute<DescriptionAttribute>( "0 follows from the shapes" );
 }
 
 void PhysicsDesc::Describe( TypeBuilder<PhysicsDesc>& type )
 {
+    Explain( type, "What others meet, see and shoot at." );
     type.Field( "objects", &PhysicsDesc::objects );
 }
 

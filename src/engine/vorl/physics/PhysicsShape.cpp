@@ -2,6 +2,9 @@
 
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/physics/physx/PhysxMesh.h>
+#include <vorl/reflection/Explain.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/TextForms.h>
 
@@ -14,16 +17,24 @@ static bool SerializeShapeFlags( SerializationArchive& archive, std::uint8_t& fl
         archive, name, [&] { return flags & PhysicsShape::cTrigger ? "trigger" : ""; },
         [&]( UtfStringView text )
         {
-            if ( !text.empty() )
-                flags = text == "trigger" ? PhysicsShape::cTrigger : 0;
+            if ( text.empty() )
+                return;
+            flags = text == "trigger" ? PhysicsShape::cTrigger : 0;
+            if ( !flags )
+                LogWithLocation( Message( "`", text, "` means nothing as `flags`" ) );
         } );
 }
 
 void PhysicsShape::Describe( TypeBuilder<PhysicsShape>& type )
 {
-    type.Field( "type", &PhysicsShape::type );
-    type.Field( "group_id", &PhysicsShape::group_id ).Serializer<&SerializePhysicsGroupId>();
-    type.Field( "flags", &PhysicsShape::flags ).Serializer<&SerializeShapeFlags>();
+    Explain( type, "A piece of a body or of a trigger. Its sizes grow with the scale of the entity." );
+    type.Field( "type", &PhysicsShape::type ).Attribute<StateAttribute>();
+    type.Field( "group_id", &PhysicsShape::group_id )
+        .Serializer<&SerializePhysicsGroupId>()
+        .Attribute<DescriptionAttribute>( "in place of the body's" );
+    type.Field( "flags", &PhysicsShape::flags )
+        .Serializer<&SerializeShapeFlags>()
+        .Attribute<DescriptionAttribute>( "`trigger` lets everybody pass through" );
     type.Field( "position", &PhysicsShape::position );
     type.Field( "orientation", &PhysicsShape::orientation );
 }
@@ -31,20 +42,21 @@ void PhysicsShape::Describe( TypeBuilder<PhysicsShape>& type )
 void PhysicsBoxShape::Describe( TypeBuilder<PhysicsBoxShape>& type )
 {
     type.Base<PhysicsShape>();
-    type.Field( "x", &PhysicsBoxShape::x );
-    type.Field( "y", &PhysicsBoxShape::y );
-    type.Field( "z", &PhysicsBoxShape::z );
+    type.Field( "x", &PhysicsBoxShape::x ).Attribute<DescriptionAttribute>( "whole length" );
+    type.Field( "y", &PhysicsBoxShape::y ).Attribute<DescriptionAttribute>( "whole height" );
+    type.Field( "z", &PhysicsBoxShape::z ).Attribute<DescriptionAttribute>( "whole width" );
 }
 
 void PhysicsPlaneShape::Describe( TypeBuilder<PhysicsPlaneShape>& type )
 {
+    Explain( type, "It faces X, and all behind it is solid." );
     type.Base<PhysicsShape>();
 }
 
 void PhysicsSphereShape::Describe( TypeBuilder<PhysicsSphereShape>& type )
 {
     type.Base<PhysicsShape>();
-    type.Field( "r", &PhysicsSphereShape::r );
+    type.Field( "r", &PhysicsSphereShape::r ).Attribute<DescriptionAttribute>( "radius" );
 }
 
 void PhysicsMeshShape::Describe( TypeBuilder<PhysicsMeshShape>& type )
@@ -63,9 +75,11 @@ void PhysicsHeightFieldShape::Describe( TypeBuilder<PhysicsHeightFieldShape>& ty
 
 void PhysicsCapsuleShape::Describe( TypeBuilder<PhysicsCapsuleShape>& type )
 {
+    Explain( type, "It lies along X." );
     type.Base<PhysicsShape>();
-    type.Field( "r", &PhysicsCapsuleShape::r );
-    type.Field( "half_height", &PhysicsCapsuleShape::half_height );
+    type.Field( "r", &PhysicsCapsuleShape::r ).Attribute<DescriptionAttribute>( "radius" );
+    type.Field( "half_height", &PhysicsCapsuleShape::half_height )
+        .Attribute<DescriptionAttribute>( "from the middle to the centre of a cap" );
 }
 
 static const bool s_filed = FileTypes<PhysicsShape, PhysicsBoxShape, PhysicsPlaneShape, PhysicsSphereShape,

@@ -3,6 +3,7 @@
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/component/CameraControllers.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
 
@@ -48,14 +49,18 @@ FoundCamera FindActivePerspectiveCamera( const World& world )
 
 void CameraDesc::Describe( TypeBuilder<CameraDesc>& type )
 {
-    type.Field( "name", &CameraDesc::name );
+    Explain( type, "It looks along X." );
+    type.Field( "name", &CameraDesc::name )
+        .Attribute<DescriptionAttribute>( "by which the game shows what it sees" );
     type.Field( "group", &CameraDesc::group );
-    type.Field( "fov", &CameraDesc::fov );
+    type.Field( "fov", &CameraDesc::fov ).Attribute<DescriptionAttribute>( "from top to bottom, in radians" );
     type.Field( "nearClip", &CameraDesc::nearClip );
     type.Field( "farClip", &CameraDesc::farClip );
     type.Field( "aspectRatio", &CameraDesc::aspectRatio );
-    type.Field( "orthoHeight", &CameraDesc::orthoHeight );
-    type.FieldAs<int>( "projection_type", &CameraDesc::projectionType );
+    type.Field( "orthoHeight", &CameraDesc::orthoHeight )
+        .Attribute<DescriptionAttribute>( "how much it sees from top to bottom, where it is parallel" );
+    type.FieldAs<int>( "projection_type", &CameraDesc::projectionType )
+        .Attribute<DescriptionAttribute>( "`0` perspective, `1` parallel" );
     type.Field( "receive_shadows", &CameraDesc::receiveShadows );
     type.Field( "active", &CameraDesc::active );
 }

@@ -6,6 +6,7 @@
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/math/Cone.h>
 #include <vorl/reflection/Attribute.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
@@ -52,6 +53,7 @@ bool CanReach( const Light& light, const Math::Frustum& frustum )
 
 void LightDesc::Describe( TypeBuilder<LightDesc>& type )
 {
+    Explain( type, "It shines along X." );
     static constexpr int cPoint = int( LightType::Point ), cSpot = int( LightType::Spot );
     static constexpr int cDirectional = int( LightType::Directional );
     const auto unlessDirectional = []( auto field )
@@ -60,8 +62,10 @@ void LightDesc::Describe( TypeBuilder<LightDesc>& type )
     { field.template Attribute<VisibleIfEqualAttribute>( "type", cSpot ); };
 
     type.Field( "light_color", &LightDesc::color ).Attribute<SemanticAttribute>( 2 );
-    type.Field( "light_size", &LightDesc::size );
-    unlessDirectional( type.Field( "light_range", &LightDesc::range ) );
+    type.Field( "light_size", &LightDesc::size ).Attribute<DescriptionAttribute>( "of what shines" );
+    unlessDirectional( type.Field( "light_range", &LightDesc::range )
+                           .Attribute<DescriptionAttribute>(
+                               "how far it reaches; a point or spot light needs one" ) );
     unlessDirectional( type.Field( "attenuation_bias", &LightDesc::attenuationBias ) );
     unlessDirectional( type.Field( "is_active", &LightDesc::isActive ) );
     type.Field( "camera_visibility_mask", &LightDesc::cameraVisibilityMask )
@@ -72,7 +76,8 @@ void LightDesc::Describe( TypeBuilder<LightDesc>& type )
         .Attribute<EnumAttribute>( Vector<EnumEntry>{
             { "Point", cPoint }, { "Directional", cDirectional }, { "Spot light", cSpot } } );
     type.Field( "is_shadow_caster", &LightDesc::isShadowCaster );
-    type.Field( "light_factor", &LightDesc::factor );
+    type.Field( "light_factor", &LightDesc::factor )
+        .Attribute<DescriptionAttribute>( "brightness; affectors change it" );
 }
 
 void LightComponent::Describe( TypeBuilder<LightComponent>& type )

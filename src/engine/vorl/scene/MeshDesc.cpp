@@ -6,6 +6,7 @@
 #include <vorl/material/Material.h>
 #include <vorl/reflection/Attribute.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/scene/UserRenderableFlagIds.h>
 
@@ -55,7 +56,8 @@ void MeshDesc::Describe( TypeBuilder<MeshDesc>& type )
 {
     type.Field( "renderable_custom_parameters", &MeshDesc::customParameters );
     NameOf<Mesh>( type.Field( "mesh", &MeshDesc::mesh ) );
-    NameOf<Material>( type.Field( "material", &MeshDesc::material ) );
+    NameOf<Material>( type.Field( "material", &MeshDesc::material )
+                          .Attribute<DescriptionAttribute>( "for all parts, in place of the mesh's own" ) );
     type.Field( "flags", &MeshDesc::flags )
         .Attribute<EnumMaskAttribute>( Vector<EnumEntry>{
             { "Visible", int( RF_VISIBLE ) }, { "CastShadows", int( RF_CAST_SHADOWS ) } } );

@@ -1,6 +1,7 @@
 #include <vorl/sound/SoundComponents.h>
 
 #include <vorl/event/EntityEventQueueRegistry.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
@@ -12,20 +13,28 @@ static const bool s_filed = FileComponents<SoundComponent, EarsComponent, IsAudi
 
 void SoundComponent::Describe( TypeBuilder<SoundComponent>& type )
 {
-    type.Field( "name", &SoundComponent::name );
-    type.Field( "start_name", &SoundComponent::start_name );
-    type.Field( "end_name", &SoundComponent::end_name );
-    type.Field( "start_time", &SoundComponent::start_time );
+    Explain( type, "Each of the three names is that of a `.sound` or `.sound_group` file." );
+    type.Field( "name", &SoundComponent::name )
+        .Attribute<DescriptionAttribute>( "plays as long as the entity is there" );
+    type.Field( "start_name", &SoundComponent::start_name )
+        .Attribute<DescriptionAttribute>( "plays once when it appears" );
+    type.Field( "end_name", &SoundComponent::end_name )
+        .Attribute<DescriptionAttribute>( "plays once when it goes" );
+    type.Field( "start_time", &SoundComponent::start_time )
+        .Attribute<DescriptionAttribute>( "the second of `name` to begin with" );
     type.Field( "synth_model", &SoundComponent::synth_model ).Flags( FF_RUN_TIME );
-    type.Field( "is_spacial", &SoundComponent::is_spacial );
+    type.Field( "is_spacial", &SoundComponent::is_spacial )
+        .Attribute<DescriptionAttribute>( "it sounds from where the entity is" );
     type.RestIsRunTime();
 }
 
 void EarsComponent::Describe( TypeBuilder<EarsComponent>& type )
 {
-    type.Field( "lastPos", &EarsComponent::lastPos );
+    Explain( type, "Where the player hears from." );
+    type.Field( "lastPos", &EarsComponent::lastPos ).Attribute<StateAttribute>();
     type.Field( "active", &EarsComponent::active );
-    type.Field( "alwaysForward", &EarsComponent::alwaysForward );
+    type.Field( "alwaysForward", &EarsComponent::alwaysForward )
+        .Attribute<DescriptionAttribute>( "they do not turn with the entity" );
 }
 
 void CreateSynthesizerCmd::Describe( TypeBuilder<CreateSynthesizerCmd>& type )

@@ -6,6 +6,7 @@
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/ResourceNameRecorder.h>
@@ -28,11 +29,14 @@ StateMachineComponent::StateMachineComponent( const StateMachineComponent& other
 
 void StateMachineComponent::Describe( TypeBuilder<StateMachineComponent>& type )
 {
+    Explain( type, "Runs a script, see [Scripts](#scripts)." );
     type.RestIsRunTime()
         .Field( "script", &StateMachineComponent::script )
         .Serializer<&SerializeResourceName<LuaScript, IdString>>();
-    type.Field( "state_name", &StateMachineComponent::stateName );
-    type.Field( "machine", &StateMachineComponent::machine );
+    type.Field( "state_name", &StateMachineComponent::stateName )
+        .Attribute<DescriptionAttribute>(
+            "the state to begin with, in place of the one that the script chooses" );
+    type.Field( "machine", &StateMachineComponent::machine ).Attribute<StateAttribute>();
 }
 
 bool StateMachineSystem::IsCurrent( Entity ent, const Run& run )

@@ -2,6 +2,7 @@
 
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/world/FileComponents.h>
@@ -28,13 +29,23 @@ static const ValueNames cOwners{ .rows = { { "parent", int( TriggerOwner::Parent
 
 void TriggerComponent::Describe( TypeBuilder<TriggerComponent>& type )
 {
-    type.FieldAs<std::int32_t>( "owner", &TriggerComponent::owner ).Serializer<ByName<cOwners>{}>();
+    Explain( type, "A space that notices the bodies in it. Who comes and goes is told by the events "
+                   "EnteredTriggerEvent and LeftTriggerEvent, to scripts and to the game." );
+    type.FieldAs<std::int32_t>( "owner", &TriggerComponent::owner )
+        .Serializer<ByName<cOwners>{}>()
+        .Attribute<DescriptionAttribute>(
+            "who gets the events: the entity itself, or the one that it hangs under" );
     type.Field( "Shapes", &TriggerComponent::shapes );
-    type.Field( "collision", &TriggerComponent::collision ).Serializer<&SerializeCollideMask>();
+    type.Field( "collision", &TriggerComponent::collision )
+        .Serializer<&SerializeCollideMask>()
+        .Attribute<DescriptionAttribute>(
+            "the groups of bodies that it notices, as in `unit|debris`; without any it notices nobody" );
     type.Field( "enabled", &TriggerComponent::enabled );
-    type.Field( "ents", &TriggerComponent::ents );
-    type.Field( "tag", &TriggerComponent::tag );
-    type.Field( "Filters", &TriggerComponent::filters );
+    type.Field( "ents", &TriggerComponent::ents ).Attribute<StateAttribute>();
+    type.Field( "tag", &TriggerComponent::tag )
+        .Attribute<DescriptionAttribute>( "goes with the events, to tell triggers apart" );
+    type.Field( "Filters", &TriggerComponent::filters )
+        .Attribute<DescriptionAttribute>( "all of them must let somebody pass" );
 }
 
 static const bool s_filed = FileComponents<TriggerComponent>();

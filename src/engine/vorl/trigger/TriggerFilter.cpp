@@ -5,6 +5,7 @@
 #include <vorl/component/TypeComponent.h>
 #include <vorl/identity/TeamManager.h>
 #include <vorl/identity/TypeIds.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/world/World.h>
 
@@ -48,6 +49,7 @@ bool TypeTriggerFilter::FilterOut( const World& world, Entity, Entity ent ) cons
 
 void NameTriggerFilter::Describe( TypeBuilder<NameTriggerFilter>& type )
 {
+    Explain( type, "Lets pass whose IdComponent has this name and group. Left out, they do not matter." );
     type.Base<TriggerFilter>();
     type.Field( "name", &NameTriggerFilter::name );
     type.Field( "group", &NameTriggerFilter::group );
@@ -55,21 +57,29 @@ void NameTriggerFilter::Describe( TypeBuilder<NameTriggerFilter>& type )
 
 void TeamRelationTriggerFilter::Describe( TypeBuilder<TeamRelationTriggerFilter>& type )
 {
+    Explain( type, "Lets pass to whom its team stands in a relation of `scripts/teams.kvp`." );
     type.Base<TriggerFilter>();
     type.Field( "relation_name", &TeamRelationTriggerFilter::relation_name );
-    type.Field( "check_parent", &TeamRelationTriggerFilter::check_parent );
+    type.Field( "check_parent", &TeamRelationTriggerFilter::check_parent )
+        .Attribute<DescriptionAttribute>( "without a team of its own, that of its parent counts" );
 }
 
 void TeamTriggerFilter::Describe( TypeBuilder<TeamTriggerFilter>& type )
 {
+    Explain( type, "Lets the members of some teams pass." );
     type.Base<TriggerFilter>();
-    type.Field( "team", &TeamTriggerFilter::team ).Serializer<&SerializeTeamMask>();
+    type.Field( "team", &TeamTriggerFilter::team )
+        .Serializer<&SerializeTeamMask>()
+        .Attribute<DescriptionAttribute>( "as in `home|rival`" );
 }
 
 void TypeTriggerFilter::Describe( TypeBuilder<TypeTriggerFilter>& type )
 {
+    Explain( type, "Lets those of some types pass, by their TypeComponent." );
     type.Base<TriggerFilter>();
-    type.Field( "type", &TypeTriggerFilter::type ).Serializer<&SerializeTypeMask>();
+    type.Field( "type", &TypeTriggerFilter::type )
+        .Serializer<&SerializeTypeMask>()
+        .Attribute<DescriptionAttribute>( "as in `unit|building`" );
 }
 
 static const bool s_filed = FileTypes<TriggerFilter, NameTriggerFilter, TeamRelationTriggerFilter,

@@ -1,4 +1,5 @@
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/AnimationDesc.h>
 #include <vorl/world/AttachmentDesc.h>
@@ -17,6 +18,8 @@ namespace Vorl
 
 void TransformComponent::Describe( TypeBuilder<TransformComponent>& type )
 {
+    Explain( type, "Where it is, relative to its parent. A child without one is nowhere, and neither is what "
+                   "hangs under it." );
     using Math::Transform;
     constexpr int cSpatial = 5;
     type.Field( "position", &TransformComponent::local, &Transform::position )
@@ -72,19 +75,23 @@ void TransformInstance::Describe( TypeBuilder<TransformInstance>& type )
 
 void AttachmentDesc::Describe( TypeBuilder<AttachmentDesc>& type )
 {
+    Explain( type, "For a child: the bone of its parent that it hangs from." );
     type.Field( "attachment", &AttachmentDesc::attachment ).Attribute<HiddenFieldAttribute>();
 }
 
 void AnimationDesc::Anim::Describe( TypeBuilder<Anim>& type )
 {
     type.Field( "animName", &Anim::animName );
-    type.Field( "animTime", &Anim::animTime );
-    type.Field( "animFactor", &Anim::animFactor );
+    type.Field( "animTime", &Anim::animTime )
+        .Attribute<DescriptionAttribute>( "the second at which it begins" );
+    type.Field( "animFactor", &Anim::animFactor )
+        .Attribute<DescriptionAttribute>( "its weight among the others" );
     type.Field( "animLoop", &Anim::animLoop );
 }
 
 void AnimationDesc::Describe( TypeBuilder<AnimationDesc>& type )
 {
+    Explain( type, "Animations that play without a graph, all at once." );
     type.Field( "animations", &AnimationDesc::animations );
 }
 
@@ -96,8 +103,9 @@ void SkeletonDesc::BoneTransform::Describe( TypeBuilder<BoneTransform>& type )
 
 void SkeletonDesc::Describe( TypeBuilder<SkeletonDesc>& type )
 {
-    type.Field( "name", &SkeletonDesc::name );
-    type.Field( "bone_transforms", &SkeletonDesc::bone_transforms );
+    Explain( type, "The bones of a mesh that is skinned." );
+    type.Field( "name", &SkeletonDesc::name ).Attribute<DescriptionAttribute>( "name of a `.skeleton` file" );
+    type.Field( "bone_transforms", &SkeletonDesc::bone_transforms ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed =

@@ -1,6 +1,7 @@
 #include <vorl/action/ActionMapperStack.h>
 #include <vorl/action/CompositeActions.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializationArchive.h>
@@ -55,13 +56,14 @@ TypeBuilder<T>& DescribeInputs( TypeBuilder<T>& type, const char* keyOfOne = "ac
 void ActionMap::KeyActionInfo::Describe( TypeBuilder<KeyActionInfo>& type )
 {
     type.Field( "action_name", &KeyActionInfo::actionName );
-    type.Field( "value", &KeyActionInfo::value );
+    type.Field( "value", &KeyActionInfo::value )
+        .Attribute<DescriptionAttribute>( "what the action has while the key is down" );
 }
 
 void ActionMap::StickKey::Describe( TypeBuilder<StickKey>& type )
 {
-    type.Field( "stick_no", &StickKey::stickNo );
-    type.Field( "axis", &StickKey::axis );
+    type.Field( "stick_no", &StickKey::stickNo ).Attribute<DescriptionAttribute>( "`0` left, `1` right" );
+    type.Field( "axis", &StickKey::axis ).Attribute<DescriptionAttribute>( "`0` across, `1` along" );
 }
 
 void ActionMap::CompositePair::Describe( TypeBuilder<CompositePair>& type )
@@ -74,10 +76,14 @@ void ActionMap::Describe( TypeBuilder<ActionMap>& type )
 {
     type.Field( "key_to_action_map", &ActionMap::m_keyActions );
     type.Field( "stick_to_action_map", &ActionMap::m_stickActions );
-    type.Field( "trigger_to_action_map", &ActionMap::m_triggerActions );
-    type.Field( "mouse_axis_action_names", &ActionMap::m_mouseAxisActions ).Serializer<&SerializeAxisNames>();
+    type.Field( "trigger_to_action_map", &ActionMap::m_triggerActions )
+        .Attribute<DescriptionAttribute>( "`0` left, `1` right" );
+    type.Field( "mouse_axis_action_names", &ActionMap::m_mouseAxisActions )
+        .Serializer<&SerializeAxisNames>()
+        .Attribute<DescriptionAttribute>( "of the mouse's way, across and along" );
     type.Field( "mouse_absolute_action_names", &ActionMap::m_mouseAbsoluteActions )
-        .Serializer<&SerializeAxisNames>();
+        .Serializer<&SerializeAxisNames>()
+        .Attribute<DescriptionAttribute>( "of its place, across and along" );
     type.Field( "composite_action_map", &ActionMap::m_composites ).Serializer<&SerializeComposites>();
     type.Field( "mouse_wheel_action", &ActionMap::m_mouseWheelAction );
     type.Field( "non_blocking_action_set", &ActionMap::m_nonBlockingActions );
@@ -110,7 +116,9 @@ void CompositeOrAction::Describe( TypeBuilder<CompositeOrAction>& type )
 
 void CompositeSelectAction::Describe( TypeBuilder<CompositeSelectAction>& type )
 {
-    DescribeInputs( type ).Field( "active_action", &CompositeSelectAction::activeAction );
+    DescribeInputs( type )
+        .Field( "active_action", &CompositeSelectAction::activeAction )
+        .Attribute<StateAttribute>();
 }
 
 void CompositeBinaryAction::Describe( TypeBuilder<CompositeBinaryAction>& type )
@@ -137,16 +145,16 @@ void CompositeProgresiveAction::Describe( TypeBuilder<CompositeProgresiveAction>
 {
     DescribeInputs( type ).RestIsRunTime();
     type.Field( "time_limit", &CompositeProgresiveAction::timeLimit );
-    type.Field( "timer", &CompositeProgresiveAction::timer );
+    type.Field( "timer", &CompositeProgresiveAction::timer ).Attribute<StateAttribute>();
 }
 
 void CompositeTapsAction::Describe( TypeBuilder<CompositeTapsAction>& type )
 {
     DescribeInputs( type ).RestIsRunTime();
     type.Field( "time_limit", &CompositeTapsAction::timeLimit );
-    type.Field( "timer", &CompositeTapsAction::timer );
+    type.Field( "timer", &CompositeTapsAction::timer ).Attribute<StateAttribute>();
     type.Field( "required_tap_count", &CompositeTapsAction::requiredTapCount );
-    type.Field( "tap_count", &CompositeTapsAction::tapCount );
+    type.Field( "tap_count", &CompositeTapsAction::tapCount ).Attribute<StateAttribute>();
 }
 
 static const bool s_filed =

@@ -8,6 +8,7 @@
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
+#include <vorl/serialization/WordRecorder.h>
 
 namespace Vorl
 {
@@ -57,6 +58,7 @@ Vector3 ToDegrees( const Math::Quaternion& rotation )
 
 std::optional<int> FindValue( const ValueNames& names, UtfStringView text, const char* key )
 {
+    WordRecorder::Note( names, key );
     for ( const ValueNames::Row& row : names.rows )
         if ( row.name == text )
             return row.value;

@@ -1,5 +1,7 @@
 #include <vorl/gui/definition/GuiKeyForms.h>
 
+#include <vorl/base/Map.h>
+#include <vorl/base/SingletonFactory.h>
 #include <vorl/base/SplitString.h>
 #include <vorl/base/StringFormat.h>
 
@@ -30,6 +32,11 @@ void ReportUnknownGuiKeys(
     for ( const auto& [name, child] : node )
         if ( !isKnown( name, child ) )
             LogWithLocation( Message( "`", name.View(), "` means nothing to a `", kind, "`" ) );
+}
+
+Vector<GuiKeyNote>& GetGuiKeyNotes( const char* typeName )
+{
+    return ( *GetSingleton<Map<UtfString, Vector<GuiKeyNote>>>() )[typeName];
 }
 
 bool IsGuiWord( UtfStringView text, UtfStringView yes, UtfStringView no )

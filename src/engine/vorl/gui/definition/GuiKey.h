@@ -4,6 +4,7 @@
 
 #include <vorl/base/ArrayView.h>
 #include <vorl/base/UtfString.h>
+#include <vorl/base/Vector.h>
 #include <vorl/report/ReadingScope.h>
 
 namespace Vorl
@@ -34,6 +35,7 @@ struct GuiKey
     UtfString ( *write )( const Def& );
     void ( *copy )( Def&, const Def& );
     void ( *describe )( TypeBuilder<Def>&, const char* );
+    UtfString ( *takes )(); ///< in words, what may stand there
     const char* fallbackKey = nullptr;
     bool isAlwaysWritten = true;
 
@@ -75,6 +77,18 @@ bool IsGuiWord( UtfStringView text, UtfStringView yes, UtfStringView no );
 
 /// Adds a key to a node, unless its text is `omitted`.
 void WriteGuiKey( PTree& node, const char* key, UtfStringView text, const char* omitted = nullptr );
+
+/// What people are told of a key.
+struct GuiKeyNote
+{
+    const char* key;
+    const char* fileDefault;
+    const char* fallbackKey;
+    UtfString ( *takes )();
+};
+
+/// The keys of a described class of definitions, without those of its base.
+Vector<GuiKeyNote>& GetGuiKeyNotes( const char* typeName );
 
 /// The table of a kind, in the order in which it is written.
 template<class Def>
@@ -135,6 +149,7 @@ public:
 
     void Describe( TypeBuilder<Def>& type ) const
     {
+        Note( type );
         for ( const GuiKey<Def>& row : m_rows )
             if ( row.field )
                 row.describe( type, row.field );
@@ -143,6 +158,7 @@ public:
     /// For a description in another order than that of the file: these fields, as they are listed.
     void Describe( TypeBuilder<Def>& type, std::initializer_list<UtfStringView> fields ) const
     {
+        Note( type );
         for ( const UtfStringView field : fields )
             for ( const GuiKey<Def>& row : m_rows )
                 if ( row.field && row.field == field )
@@ -150,6 +166,14 @@ public:
     }
 
 private:
+    void Note( auto& type ) const
+    {
+        Vector<GuiKeyNote>& notes = GetGuiKeyNotes( type.GetType().GetName() );
+        notes.clear();
+        for ( const GuiKey<Def>& row : m_rows )
+            notes.push_back( { row.key, row.fileDefault, row.fallbackKey, row.takes } );
+    }
+
     ArrayView<const GuiKey<Def>> m_rows;
 };
 

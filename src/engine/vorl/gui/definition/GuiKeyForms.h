@@ -89,6 +89,11 @@ struct TrueIf
     static void Read( UtfStringView text, bool& value ) { value = IsGuiWord( text, yes, no ); }
 
     static UtfString Write( bool value ) { return value ? UtfStringView( yes ) : UtfStringView( no ); }
+
+    static UtfString Takes()
+    {
+        return Message( '`', UtfStringView( yes ), "` or `", UtfStringView( no ), '`' ).View();
+    }
 };
 
 using TrueIfOne = TrueIf<"1", "0">;
@@ -105,6 +110,8 @@ struct Rgb
     }
 
     static UtfString Write( const auto& color ) { return WriteGuiColor( color.x, color.y, color.z ); }
+
+    static UtfString Takes() { return "colour, as in `255,128,0`"; }
 };
 
 struct Alignment
@@ -112,6 +119,8 @@ struct Alignment
     static void Read( UtfStringView text, GuiAlignment& value ) { value = GuiAlignmentFromName( text ); }
 
     static UtfString Write( GuiAlignment value ) { return GuiAlignmentName( value ); }
+
+    static UtfString Takes() { return "`center`, or a side or corner such as `top` or `bottom_left`"; }
 };
 
 /// An enumerator by its place in a table of names. Another text is reported and means `fallback`.
@@ -131,6 +140,14 @@ struct Named
     static UtfString Write( Value value )
     {
         return NameOfValue( names, value, names[std::size_t( fallback )] );
+    }
+
+    static UtfString Takes()
+    {
+        UtfString text;
+        for ( const char* const name : names )
+            text = text + ( text.empty() ? "`" : ", `" ) + name + "`";
+        return text;
     }
 
     /// An archive without the name leaves the field as it is.
@@ -176,6 +193,20 @@ void DescribeGuiKey( TypeBuilder<Def>& type, const char* name, Member Def::*memb
         field.template Serializer<&SerializeAsText<Form, Member>>();
 }
 
+/// What a key takes, by its form or else by its member's type.
+template<class Form, class Value>
+UtfString TakesInGuiFile()
+{
+    if constexpr ( requires { Form::Takes(); } )
+        return Form::Takes();
+    else if constexpr ( std::is_same_v<Value, bool> )
+        return "0 or 1";
+    else if constexpr ( std::is_floating_point_v<Value> )
+        return "number";
+    else
+        return std::is_integral_v<Value> ? "whole number" : "text";
+}
+
 template<class Form, auto member, auto... part>
 constexpr auto MakeGuiKey( const char* key, const char* fileDefault, const char* field )
 {
@@ -184,7 +215,9 @@ constexpr auto MakeGuiKey( const char* key, const char* fileDefault, const char*
         []( Def& def, UtfStringView text ) { Form::Read( text, ( ( def.*member ).*....*part ) ); },
         []( const Def& def ) { return Form::Write( ( ( def.*member ).*....*part ) ); },
         []( Def& def, const Def& source ) { def.*member = source.*member; },
-        []( TypeBuilder<Def>& type, const char* name ) { DescribeGuiKey<Form>( type, name, member ); } };
+        []( TypeBuilder<Def>& type, const char* name ) { DescribeGuiKey<Form>( type, name, member ); },
+        &TakesInGuiFile<Form,
+            std::remove_reference_t<decltype( ( ( std::declval<Def&>().*member ).*....*part ) )>> };
 }
 
 } // namespace Detail

@@ -5,6 +5,7 @@
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/io/Path.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/sound/detail/PickOther.h>
 #include <vorl/sound/detail/SoundLog.h>
@@ -73,35 +74,55 @@ const UtfString& SoundDef::PickEntry() const
 
 void SoundDef::Describe( TypeBuilder<SoundDef>& type )
 {
-    type.Field( "name", &SoundDef::name );
-    type.Field( "group", &SoundDef::group );
+    type.Field( "name", &SoundDef::name ).Attribute<StateAttribute>();
+    type.Field( "group", &SoundDef::group )
+        .Attribute<DescriptionAttribute>( "name of a `.sound_group` file" );
     type.Field( "volume", &SoundDef::volume );
-    type.Field( "stop_mode", &SoundDef::stopMode );
+    type.Field( "stop_mode", &SoundDef::stopMode )
+        .Attribute<DescriptionAttribute>(
+            "for loops that are streamed: `0` ends at once, `1` at the end of the file" );
     type.Field( "looped", &SoundDef::looped );
-    type.Field( "streamed", &SoundDef::streamed );
+    type.Field( "streamed", &SoundDef::streamed )
+        .Attribute<DescriptionAttribute>( "read while it plays; 0 suits short sounds" );
     type.Field( "pitch", &SoundDef::pitch );
-    type.Field( "pitch_variation", &SoundDef::pitchVariation );
-    type.Field( "reference_distance", &SoundDef::referenceDistance );
-    type.Field( "roll_off_factor", &SoundDef::rollOffFactor );
+    type.Field( "pitch_variation", &SoundDef::pitchVariation )
+        .Attribute<DescriptionAttribute>( "octaves, up and down" );
+    type.Field( "reference_distance", &SoundDef::referenceDistance )
+        .Attribute<DescriptionAttribute>( "up to there it is heard in full" );
+    type.Field( "roll_off_factor", &SoundDef::rollOffFactor )
+        .Attribute<DescriptionAttribute>( "how fast it fades beyond" );
     type.Field( "frames_per_buffer", &SoundDef::framesPerBuffer );
-    type.Field( "limit_period", &SoundDef::limitPeriod );
-    type.Field( "maximum_instance_count", &SoundDef::maximumInstanceCount );
-    type.Field( "second_files", &SoundDef::secondFiles ).Serializer<&SerializeStringList>();
-    type.Field( "sample_files", &SoundDef::sampleFiles ).Serializer<&SerializeStringList>();
-    type.Field( "sound_machine_value", &SoundDef::soundMachineValue );
-    type.Field( "synth_model_name", &SoundDef::synthModelName );
+    type.Field( "limit_period", &SoundDef::limitPeriod )
+        .Attribute<DescriptionAttribute>( "above 0, the limit counts those begun within so many seconds" );
+    type.Field( "maximum_instance_count", &SoundDef::maximumInstanceCount )
+        .Attribute<DescriptionAttribute>( "how many may play at once; 0 is any number" );
+    type.Field( "second_files", &SoundDef::secondFiles )
+        .Serializer<&SerializeStringList>()
+        .Attribute<DescriptionAttribute>( "texts, a line for each; nothing reads them" );
+    type.Field( "sample_files", &SoundDef::sampleFiles )
+        .Serializer<&SerializeStringList>()
+        .Attribute<DescriptionAttribute>(
+            "paths of `.wav` or `.ogg` files, a line for each; one is drawn each time" );
+    type.Field( "sound_machine_value", &SoundDef::soundMachineValue )
+        .Attribute<DescriptionAttribute>( "above 0 it begins anew every second" );
+    type.Field( "synth_model_name", &SoundDef::synthModelName )
+        .Attribute<DescriptionAttribute>( "`pulsar` or `geiger_counter`, for a sound without files" );
     type.Field( "synth_parameters", &SoundDef::synthParameters ).Serializer<&SerializeParameters>();
 }
 
 void SoundGroupDef::Describe( TypeBuilder<SoundGroupDef>& type )
 {
-    type.Field( "maximum_instance_count", &SoundGroupDef::maximumInstanceCount );
+    type.Field( "maximum_instance_count", &SoundGroupDef::maximumInstanceCount )
+        .Attribute<DescriptionAttribute>( "how many may play at once; 0 is any number" );
     type.Field( "submix", &SoundGroupDef::submix );
 }
 
 void PlaylistDef::Describe( TypeBuilder<PlaylistDef>& type )
 {
-    type.Field( "tracks", &PlaylistDef::tracks ).Serializer<&SerializeStringList>();
+    type.Field( "tracks", &PlaylistDef::tracks )
+        .Serializer<&SerializeStringList>()
+        .Attribute<DescriptionAttribute>(
+            "paths of sound files, a line for each; they come in random order" );
     type.Field( "volume", &PlaylistDef::volume );
 }
 
