@@ -12,6 +12,13 @@ struct GpuMemory
     , RenderRig
 {
     GpuMemory() { Start( "dx12" ); }
+
+    static int CountBlocks( const auto& allocator )
+    {
+        int blocks = 0;
+        allocator.ForEachBlock( [&]( auto& ) { ++blocks; } );
+        return blocks;
+    }
 };
 
 TEST_F( GpuMemory, ThreadsGetPiecesThatBeginAtWholeVerticesAndNeverOverlap )
@@ -56,7 +63,18 @@ TEST_F( GpuMemory, WithoutOffsetsTheSmallestBufferThatFitsIsUsedAgainAndIdleOnes
             EXPECT_EQ( allocator.Allocate( 256 ).m_buffer, large.m_buffer );
         }
     }
-    int blocks = 0;
-    allocator.ForEachBlock( [&]( auto& ) { ++blocks; } );
-    EXPECT_EQ( blocks, 1 );
+    EXPECT_EQ( CountBlocks( allocator ), 1 );
+}
+
+TEST_F( GpuMemory, WhatAPeakTookGoesBack )
+{
+    VertexBufferAllocator allocator( 4000 );
+    for ( int round = 0; round < 20; ++round )
+    {
+        allocator.MapAll();
+        for ( int piece = 0; piece < ( round == 0 ? 10 : 1 ); ++piece )
+            EXPECT_TRUE( allocator.Allocate( 3000 ) );
+        allocator.UnmapAll();
+    }
+    EXPECT_EQ( CountBlocks( allocator ), 1 );
 }
