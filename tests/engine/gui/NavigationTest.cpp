@@ -164,7 +164,7 @@ TEST_F( GuiNavigation, NoMisspeltWordStaysSilent )
               "} l { type image; material missing } m { type image; material missing } f { type group;" +
               states +
               "} t { type text_line; style { font ariel; char_heihgt 3; color \"1,2\" } } q { type quad; "
-              "tooltip { gui_idd x } }",
+              "tooltip { gui_idd x } } w { type imgae }",
         "prioritty 3; shortcuts { Cancel bakc; Accpet a } navigation { default_id aa; nodes { a button { "
         "dwon f; up ff;"
         "scripts { OnSelct { wait 1 } } } f text_edit } }" );
@@ -172,8 +172,8 @@ TEST_F( GuiNavigation, NoMisspeltWordStaysSilent )
     const Texts lines = reports.TakeLines();
     for ( const char* told : { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
               "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`",
-              "`1,2` is no colour", "`gui_idd`", "`prioritty`", "no node 'bakc'", "Accpet", "no node 'aa'",
-              "`dwon`", "no node 'ff'", "`OnSelct`" } )
+              "`1,2` is no colour", "`gui_idd`", "imgae", "`prioritty`", "no node 'bakc'", "Accpet",
+              "no node 'aa'", "`dwon`", "no node 'ff'", "`OnSelct`" } )
         EXPECT_EQ( std::ranges::count_if(
                        lines, [&]( const std::string& line ) { return line.find( told ) != line.npos; } ),
             1 )

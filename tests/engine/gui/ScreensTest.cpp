@@ -241,7 +241,14 @@ TEST_F( GuiScreens, ButtonsMeanTheSavedGameThatWasChosenAndNotThoseOnTheWay )
     EXPECT_FALSE( saves->GetInnerMachine().GetNode( "save 2" ) );
     EXPECT_EQ( getMarked(), "save 3" );
 
-    Press( VK_UP );
+    // The bar is dragged from wherever it was pressed.
+    Move( 1004, 510 );
+    Hold( MOUSE_LEFT, true );
+    EXPECT_EQ( saves->GetArea().GetContent().GetOffset().y, -2 * 56 );
+    Move( 900, 140 );
+    EXPECT_EQ( saves->GetArea().GetContent().GetOffset().y, 0 );
+    Hold( MOUSE_LEFT, false );
+
     Press( VK_DOWN, 2 );
     Press( VK_RIGHT );
     EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "buttons.load" );
@@ -257,6 +264,9 @@ TEST_F( GuiScreens, AnInventoryTellsWhatIsInItsSlots )
         Press( keys.right, 2 );
         Press( keys.down );
         EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "slots.8" );
+        Tick( 1 );
+        EXPECT_FALSE( gui.GetScene().GetTooltipScreen() );
+        EXPECT_EQ( reports.TakeAssertions(), Texts() );
         Press( keys.up );
         Tick( 1 );
         ASSERT_TRUE( gui.GetScene().GetTooltipScreen() );

@@ -98,7 +98,11 @@ bool GuiGroupDef::LoadChild( UtfStringView name, UtfStringView kind, const PTree
         [child]( UtfStringView key, const PTree& value )
         { return child->HasKey( key ) || ( child->GetKind() == cKind && FindGuiKey( value, "type" ) ); } );
     if ( auto* line = dynamic_cast<GuiTextLineDef*>( child ); line && line->GetKind() != kind )
+    {
         line->SetContent( "ERROR:invalid def type" );
+        if ( IsLoggingEnabled() )
+            LogWithLocation( Message( "Error: Incorrect GUI item type: ", kind ) );
+    }
     return true;
 }
 

@@ -34,7 +34,7 @@ void GuiTooltipHost::Close()
 void GuiTooltipHost::Update( float seconds )
 {
     GuiItem* item = GetItem();
-    if ( !item || !item->GetTooltip() || !item->IsShownInTree() )
+    if ( !item || !item->GetTooltip() || item->GetTooltip()->gui_id.empty() || !item->IsShownInTree() )
         return Close();
     m_waited += seconds;
     if ( m_waited >= cDelay && !std::exchange( m_wasOpened, true ) )

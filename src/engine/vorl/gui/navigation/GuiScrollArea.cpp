@@ -125,11 +125,11 @@ void GuiScrollArea::Press()
     if ( !bar )
         return;
     const float pointer = Along( m_pointerInBars, axis ), length = Along( bar->thumb->GetSize(), axis );
-    m_grip = pointer - Along( bar->thumb->GetOffset(), axis );
-    if ( m_grip >= 0 && m_grip <= length )
-        m_draggedAxis = axis;
-    else
+    const auto getGrip = [&] { return pointer - Along( bar->thumb->GetOffset(), axis ); };
+    if ( getGrip() < 0 || getGrip() > length )
         ScrollToPosition( GetFraction( pointer - length / 2, bar->GetRoom( axis ) ), axis );
+    m_grip = getGrip();
+    m_draggedAxis = axis;
 }
 
 } // namespace Vorl

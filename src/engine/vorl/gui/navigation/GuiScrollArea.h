@@ -30,7 +30,7 @@ public:
     /// True when the pointer is on a bar or drags one.
     bool TrackPointer( Math::Vector2 point, const GuiViewData& view );
 
-    /// The left button: beside a thumb it jumps there, on it it begins a drag.
+    /// The left button: it begins a drag. A thumb that is elsewhere jumps there first.
     void Press();
 
     void Release() { m_draggedAxis = -1; }
