@@ -356,13 +356,14 @@ TEST_F( WorldSounds, BrokenFilesAreReportedAndTheRestPlaysOn )
         Riff( Chunk( "fmt ", Format() ) + "data" + Bytes( 0xFFFFFFF0u ) + Bytes( Samples{ 20 } ) ),
         "streamed 0" );
     WriteSound( "flat", MakeWav( { 30 } ), "roll_off_factor 0" );
+    WriteSound( "still", MakeWav( { 30 } ), "pitch 0" );
     WritePlaylist( "lost", "nowhere.wav" );
     Begin();
     PlaySoundByName( "drone" );
     Run( 2 );
     library->GetMusicPlayer()->SelectPlaylist( "lost", 0 );
     const std::pair<const char*, int> sums[] = {
-        { "cut", 30 }, { "prose", 0 }, { "prose", 0 }, { "huge", 20 }, { "flat", 0 } };
+        { "cut", 30 }, { "prose", 0 }, { "prose", 0 }, { "huge", 20 }, { "flat", 0 }, { "still", 0 } };
     for ( const auto& [name, sum] : sums )
     {
         PlaySoundByName( name );
@@ -375,8 +376,8 @@ TEST_F( WorldSounds, BrokenFilesAreReportedAndTheRestPlaysOn )
         testing::AllOf( Has( "shorter than its header says: cut.wav" ),
             Has( "shorter than its header says: huge.wav" ), Has( "Error: Unable to open: prose.ogg" ),
             Has( "Error: Unable to open: nowhere.wav" ) ) );
-    EXPECT_THAT(
-        reports.TakeAssertions(), testing::AllOf( Has( "openCallbackRet == 0" ), Has( "roll_off_factor" ) ) );
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::AllOf( Has( "openCallbackRet == 0" ), Has( "roll_off_factor" ), Has( "pitch" ) ) );
 }
 
 } // namespace

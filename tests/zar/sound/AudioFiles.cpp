@@ -113,6 +113,35 @@ TEST( AudioFiles, DamagedFilesNeverGiveMoreThanTheyHave )
     reports.TakeAssertions();
 }
 
+TEST( AudioFiles, OggFilesWithSenselessCodebooksAreRefusedOrSilent )
+{
+    ReportRecorder reports;
+    // The first codebook's mark, dimension, and number of entries.
+    const std::string original = MakeOgg( Tone( 440, 4800 ) );
+    const std::size_t codebook = original.find( "BCV\1" );
+    const auto open = [&]( std::size_t at, char byte )
+    {
+        std::string bytes = original;
+        bytes[codebook + at] = byte;
+        const std::size_t page = bytes.rfind( "OggS", codebook );
+        const std::size_t header = 27 + std::uint8_t( bytes[page + 26] );
+        const std::size_t end = bytes.find( "OggS", codebook );
+        auto* const data = reinterpret_cast<unsigned char*>( bytes.data() );
+        ogg_page whole{ data + page, long( header ), data + page + header, long( end - page - header ) };
+        ogg_page_checksum_set( &whole );
+        return MakeUnique<AudioFileOgg>( ToStream( bytes ) );
+    };
+    EXPECT_TRUE( open( 0, 'B' )->GetMetadata() );
+    EXPECT_FALSE( open( 3, 0 )->GetMetadata() );
+    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "codebook" ) ) );
+
+    // Lengths that fit no code are found when the sound is decoded.
+    const auto silent = open( 9, 0 );
+    EXPECT_EQ( ReadAll( *silent ), "" );
+    EXPECT_EQ( silent->Seek( 400, SeekOrigin::Start ), -1 );
+    reports.TakeAssertions();
+}
+
 TEST( AudioBuffers, MixingClampsAndStaysInside )
 {
     ReportRecorder reports;

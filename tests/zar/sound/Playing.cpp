@@ -329,4 +329,20 @@ TEST_F( Playing, ModifiersFadeAndMultiplyWithTheVolumeThatWasSet )
         EXPECT_EQ( step(), level );
 }
 
+TEST_F( Playing, AFaultyModifierIsReportedOnceAndItsOtherGainsCount )
+{
+    const auto hum = Define( "hum.wav", MakeWav( Samples( 100, 16384 ) ) );
+    hum->looped = true;
+    Open();
+    library->Play( hum );
+    library->StartMixModifier(
+        MakeShared<MixModifierDef>(
+            "speech", Map<UtfString, float>{ { "sfx", 0.5f }, { "musik", 0.5f }, { "event", 2.0f } } ),
+        0 );
+    Run( 5 );
+    EXPECT_EQ( Run( 5 ).GetLeft(), 0.25f );
+    EXPECT_THAT( reports.TakeAssertions(), testing::UnorderedElementsAre( testing::HasSubstr( "`musik`" ),
+                                               testing::HasSubstr( "not from 0 to 1: 2" ) ) );
+}
+
 } // namespace

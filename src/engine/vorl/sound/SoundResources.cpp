@@ -67,6 +67,8 @@ private:
         if ( sound.framesPerBuffer == 0 || sound.framesPerBuffer > cMostFramesPerBuffer )
             throw std::runtime_error(
                 Message( "its frames_per_buffer must be from 1 to ", cMostFramesPerBuffer ) );
+        if ( !( sound.pitch > 0 ) )
+            throw std::runtime_error( "its pitch must be above 0" );
         for ( const UtfString& sample : std::exchange( sound.sampleFiles, {} ) )
             sound.AddEntry( sample );
 

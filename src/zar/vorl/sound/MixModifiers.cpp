@@ -1,7 +1,10 @@
 #include <vorl/sound/MixModifiers.h>
 
+#include <algorithm>
 #include <cmath>
 
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/sound/AudioAbstract.h>
 
 namespace Vorl
@@ -9,7 +12,29 @@ namespace Vorl
 
 void MixModifiers::StartModifier( std::uint64_t handle, const MixModifierDef& definition, float fadeTime )
 {
-    m_modifiers[handle] = { definition.gains, fadeTime };
+    m_modifiers[handle] = { CheckGains( definition ), fadeTime };
+}
+
+Map<UtfString, float> MixModifiers::CheckGains( const MixModifierDef& definition ) const
+{
+    const Vector<UtfString>& submixes = m_audio.GetSubmixNames();
+    Map<UtfString, float> gains;
+    for ( const auto& [submix, gain] : definition.gains )
+    {
+        // A device that plays nothing has no submixes either.
+        if ( submix != "master" && !submixes.empty() &&
+             std::ranges::find( submixes, submix ) == submixes.end() )
+        {
+            Assert( Message( "The mix modifier `", definition.name, "` names no submix: `", submix, "`" ) );
+            continue;
+        }
+        const bool isInRange = gain >= 0 && gain <= 1;
+        if ( !isInRange )
+            Assert( Message( "The mix modifier `", definition.name, "` has a gain for `", submix,
+                "` that is not from 0 to 1: ", gain ) );
+        gains[submix] = isInRange ? gain : gain > 1 ? 1.0f : 0.0f;
+    }
+    return gains;
 }
 
 void MixModifiers::StopModifier( std::uint64_t handle, float fadeTime )

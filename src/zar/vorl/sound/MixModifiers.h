@@ -29,6 +29,8 @@ public:
     /// The handle of a modifier that is yet to start; from any thread.
     std::uint64_t ReserveHandle() { return m_nextHandle++; }
 
+    /// A gain for a submix that there is not is reported and left out; one that is not from 0 to 1 is reported and
+    /// limited.
     void StartModifier( std::uint64_t handle, const MixModifierDef& definition, float fadeTime );
 
     /// One that has only partly faded in takes that part of the time.
@@ -48,6 +50,8 @@ private:
         float strengthAtStop = 0;
         bool active = true;
     };
+
+    Map<UtfString, float> CheckGains( const MixModifierDef& definition ) const;
 
     AudioAbstract& m_audio;
     Map<std::uint64_t, MixModifierInstance> m_modifiers;
