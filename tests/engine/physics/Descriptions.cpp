@@ -77,13 +77,20 @@ TEST_F( PhysicsDescriptions, AShapeGoesByItsClass )
     }
 }
 
-TEST_F( PhysicsDescriptions, GroupsAreNamesAndAnUnknownOneIsFatal )
+TEST_F( PhysicsDescriptions, GroupsAreNamesOfWhichFilesMayMisspellOne )
 {
     EXPECT_EQ( Read<CharacterControllerDesc>( "collide_mask \"unit||world\"" ).collide_mask, 0b10001u );
     EXPECT_EQ( Written( CharacterControllerDesc{ .collide_mask = 255 }, "collide_mask" ),
         "world|world_blocker|debris|ghost|unit" );
     EXPECT_EQ( Written( PhysicsObjectDesc(), "group_id" ), "" );
     EXPECT_EQ( Read<PhysicsObjectDesc>( "group_id \"\"" ).group_id, cNoPhysicsGroup );
+
+    for ( const char* text : { "group_id nobody", "Shapes\n{\nPhysicsBoxShape\n{\ngroup_id nobody\n}\n}" } )
+    {
+        Read<PhysicsObjectDesc>( text );
+        EXPECT_THAT( reports.TakeAssertions(),
+            ElementsAre( HasSubstr( "Invalid physics group: nobody not inside collision matrix!" ) ) );
+    }
 
     const PhysicsGroupIds& groups = *PhysicsGroupIds::GetInstance();
     EXPECT_EQ( groups.FindGroupId( "nobody" ), 0 );

@@ -2,6 +2,7 @@
 
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/identity/NameIdTable.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/TextForms.h>
 
@@ -51,8 +52,13 @@ void GraphCostIds::GetNames( Vector<UtfString>& names )
 
 bool SerializeGraphCostMask( SerializationArchive& archive, std::uint32_t& mask, const char* name )
 {
-    const auto bitOf = []( UtfStringView cost )
-    { return cost.empty() ? 0 : 1u << GraphCostIds::GetOrRegisterId( cost ); };
+    const auto bitOf = [&]( UtfStringView cost )
+    {
+        const Optional<int> id = cost.empty() ? Optional<int>() : GetTable().GetOrAddId( cost );
+        if ( !id && !cost.empty() ) // a file must not end the program
+            archive.Fail( Message( "`", cost, "` is one cost too many" ).View() );
+        return id ? 1u << *id : 0;
+    };
     return SerializeText(
         archive, name, [&] { return GetTable().ToText( mask ); },
         [&]( UtfStringView text ) { mask = std::uint32_t( TextToMask( text, bitOf ) ); } );

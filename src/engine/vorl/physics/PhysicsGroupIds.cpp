@@ -53,6 +53,15 @@ const UtfString& PhysicsGroupIds::GetGroupName( std::uint8_t id ) const
     return name ? *name : none;
 }
 
+/// GetGroupId for what a file says, which must not end the program.
+static std::uint8_t ReadGroupId( const SerializationArchive& archive, UtfStringView name )
+{
+    const PhysicsGroupIds& groups = *PhysicsGroupIds::GetInstance();
+    if ( !groups.HasGroup( name ) )
+        archive.Fail( Message( "Invalid physics group: ", name, " not inside collision matrix!" ).View() );
+    return groups.FindGroupId( name );
+}
+
 bool SerializePhysicsGroupId( SerializationArchive& archive, std::uint8_t& id, const char* name )
 {
     const PhysicsGroupIds& groups = *PhysicsGroupIds::GetInstance();
@@ -61,7 +70,7 @@ bool SerializePhysicsGroupId( SerializationArchive& archive, std::uint8_t& id, c
         [&]( UtfStringView text )
         {
             if ( !text.empty() )
-                id = groups.GetGroupId( text );
+                id = ReadGroupId( archive, text );
         } );
 }
 
@@ -70,7 +79,7 @@ bool SerializeCollideMask( SerializationArchive& archive, std::uint32_t& mask, c
     const PhysicsGroupIds& groups = *PhysicsGroupIds::GetInstance();
     const auto nameOf = [&]( int bit ) { return groups.GetGroupName( std::uint8_t( bit ) ).View(); };
     const auto bitOf = [&]( UtfStringView piece )
-    { return piece.empty() ? 0 : GetPhysicsGroupBit( groups.GetGroupId( piece ) ); };
+    { return piece.empty() ? 0 : GetPhysicsGroupBit( ReadGroupId( archive, piece ) ); };
     return SerializeText(
         archive, name, [&] { return MaskToText( mask, nameOf ); },
         [&]( UtfStringView text ) { mask = std::uint32_t( TextToMask( text, bitOf ) ); } );

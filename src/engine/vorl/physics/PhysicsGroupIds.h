@@ -32,6 +32,8 @@ public:
     /// An unknown name ends the program.
     std::uint8_t GetGroupId( UtfStringView name ) const;
 
+    bool HasGroup( StringHash name ) const { return m_names.FindId( name ).has_value(); }
+
     /// 0 for an unknown name.
     std::uint8_t FindGroupId( StringHash name ) const
     {
@@ -55,7 +57,7 @@ constexpr std::uint32_t GetPhysicsGroupBit( std::uint8_t id )
     return id == cNoPhysicsGroup ? 1 : 1u << id % PhysicsGroupIds::cMaxGroups;
 }
 
-/// A group as its name. An empty text leaves it as it was.
+/// A group as its name. An empty text leaves it as it was; an unknown name cannot be read.
 bool SerializePhysicsGroupId( SerializationArchive& archive, std::uint8_t& id, const char* name );
 
 /// Groups as their names with "|" between them. Bits without a name and empty pieces are left out.

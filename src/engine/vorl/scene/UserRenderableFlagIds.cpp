@@ -49,8 +49,17 @@ bool UserFlagsSerializer( SerializationArchive& archive, std::uint32_t& flags, c
 {
     UtfString text =
         archive.IsLoading() ? UtfString() : UserRenderableFlagIds::Instance().FlagsToString( flags );
-    if ( archive.Serialize( name, text ) && archive.IsLoading() )
-        flags = ParseUserFlags( text );
+    if ( !archive.Serialize( name, text ) || !archive.IsLoading() )
+        return true;
+    // What a file says must not end the program.
+    flags = std::uint32_t( TextToMask( text,
+        [&]( UtfStringView flag )
+        {
+            const Optional<int> id = UserRenderableFlagIds::Instance().FindId( flag );
+            if ( !id )
+                archive.Fail( Message( "`", flag, "` is not present in `scripts/types.kvp`" ).View() );
+            return std::uint64_t( 1 ) << *id;
+        } ) );
     return true;
 }
 

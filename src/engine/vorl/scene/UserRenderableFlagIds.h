@@ -20,6 +20,9 @@ public:
 
     std::uint32_t GetOrAddId( UtfStringView name );
     std::uint32_t GetId( UtfStringView name ) const;
+
+    Optional<int> FindId( UtfStringView name ) const { return m_names.FindId( name ); }
+
     UtfString FlagsToString( std::uint32_t flags ) const;
 
 private:
@@ -28,6 +31,7 @@ private:
 
 std::uint32_t ParseUserFlags( UtfStringView text );
 
+/// A name that is unknown cannot be read:
 /// `type.Field( "user_flags", &MeshDesc::userFlags ).Serializer<&UserFlagsSerializer>();`
 bool UserFlagsSerializer( SerializationArchive& archive, std::uint32_t& flags, const char* name );
 
