@@ -8,6 +8,7 @@
 
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/sound/detail/SoundLog.h>
+#include <vorl/sound/detail/VorbisHeaders.h>
 
 namespace Vorl
 {
@@ -66,7 +67,11 @@ AudioFileOgg::AudioFileOgg( SharedPtr<SeekableStream> stream, SharedPtr<AudioFil
     if ( !m_source )
         return;
     const std::int64_t fileSize = MeasureSource();
-    if ( !Open() )
+    // What is known already has been looked at.
+    const bool isSafe = m_header || AreVorbisHeadersSafe( *m_source );
+    if ( !isSafe )
+        Assert( "Error: An Ogg file has a codebook without a dimension" );
+    if ( !isSafe || !Open() )
         m_header = nullptr;
     else if ( !m_header )
         m_header = ReadFormatData( fileSize );
@@ -113,11 +118,12 @@ std::int64_t AudioFileOgg::Read( void* buffer, std::int64_t count )
     const ProfilerScope zone( "OggRead" );
     constexpr int cLittleEndian = 0, cSampleBytes = 2, cSigned = 1;
     std::int64_t delivered = 0;
-    while ( m_header && delivered < count )
+    while ( m_header && !m_isUnusable && delivered < count )
     {
         const long read = ov_read( m_oggFile.get(), static_cast<char*>( buffer ) + delivered,
             int( std::min( count - delivered, cMostBytesAtOnce ) ), cLittleEndian, cSampleBytes, cSigned,
             nullptr );
+        m_isUnusable = read == OV_EBADLINK;
         if ( read <= 0 )
             break;
         delivered += read;
@@ -134,14 +140,17 @@ std::int64_t AudioFileOgg::Write( const void*, std::int64_t )
 std::int64_t AudioFileOgg::Seek( std::int64_t offset, SeekOrigin )
 {
     const ProfilerScope zone( "OggSeek" );
-    if ( !m_header )
+    if ( !m_header || m_isUnusable )
         return -1;
     if ( offset == Tell() )
         return 0;
     if ( !ov_seekable( m_oggFile.get() ) )
         Assert( "ov_seekable(m_oggFile)" );
     else if ( const int error = ov_pcm_seek( m_oggFile.get(), offset / GetFormat().GetAlignment() ) )
+    {
+        m_isUnusable = error == OV_EBADLINK;
         Assert( Message( "Error: Unable to seek in an Ogg file: ", error ) );
+    }
     else
         return 0;
     return -1;

@@ -32,6 +32,7 @@ private:
 
     UniquePtr<OggVorbis_File> m_oggFile;
     ReadFwdCachedStream m_dataSource;
+    bool m_isUnusable = false; ///< the decoder has refused its codebooks, and would crash if asked again
 };
 
 } // namespace Vorl
