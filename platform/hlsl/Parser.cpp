@@ -114,6 +114,61 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
     return true;
 }
 
+/// The reader crashes where a parameter of the entry point has no name, as in `float4 f( float4 : COLOR )`. Those of
+/// all functions get one here. The text is preprocessed.
+void NameParameters( std::string& text )
+{
+    static const std::set<std::string_view> qualifiers = { "in", "out", "inout", "const", "uniform", "linear",
+        "centroid", "nointerpolation", "noperspective", "sample", "precise", "point", "line", "triangle",
+        "lineadj", "triangleadj", "row_major", "column_major", "unorm", "snorm", "unsigned" };
+    const auto isPart = []( unsigned char part ) { return std::isalnum( part ) || part == '_'; };
+    std::string named;
+    int depth = 0, angles = 0, words = 0, count = 0;
+    bool isPlain = true;       // neither a value nor a register has begun in this declaration
+    bool isParameters = false; // of a function
+    for ( auto at = text.begin(); at != text.end(); )
+    {
+        const char character = *at;
+        if ( isPart( character ) || ( character == '#' && ( named.empty() || named.back() == '\n' ) ) )
+        {
+            const auto end = character == '#' ? std::find( at, text.end(), '\n' )
+                                              : std::find_if_not( at, text.end(), isPart );
+            const std::string_view word( at, end );
+            if ( character != '#' && angles == 0 && !qualifiers.contains( word ) )
+                words += word == "void" ? 2 : 1;
+            named += word;
+            at = end;
+            continue;
+        }
+        if ( isParameters && depth == 1 && angles == 0 &&
+             std::string_view( ":,)=[" ).find( character ) != std::string_view::npos )
+        {
+            if ( words == 1 )
+                named += " unnamed" + std::to_string( count++ );
+            words = character == ',' ? 0 : 2;
+        }
+        if ( depth == 0 )
+        {
+            isPlain =
+                character == ';' || character == '}' || ( isPlain && character != '=' && character != ':' );
+            if ( character == '(' || character == '[' || character == '{' )
+            {
+                isParameters = character == '(' && isPlain;
+                words = 0;
+            }
+        }
+        angles += isParameters && character == '<';
+        angles -= angles > 0 && character == '>';
+        depth += character == '(' || character == '[' || character == '{';
+        depth -= character == ')' || character == ']' || character == '}';
+        if ( depth == 0 && character == '}' )
+            isPlain = true;
+        named += character;
+        ++at;
+    }
+    text = std::move( named );
+}
+
 /// The names of the functions that follow `[shader( "..." )]`.
 std::vector<std::string> FindExports( std::string text )
 {
@@ -268,6 +323,7 @@ bool Preprocess( Source& source, std::string& errors )
     }
     if ( !CheckDeclarations( text, source.name, errors ) )
         return false;
+    NameParameters( text );
     source.text = ( source.rowMajor ? "#pragma pack_matrix(row_major)\n#line 1\n" : "" ) + text;
     return true;
 }

@@ -86,6 +86,17 @@ TEST( Hlsl, ListsInputsRowByRow )
     EXPECT_EQ( shader.inputs.back().systemValue, D3D_NAME_VERTEX_ID );
 }
 
+TEST( Hlsl, ParametersNeedNoNames )
+{
+    const Shader shader = Read( R"(
+        static const float2 cHalf = float2( 0.5, 0.5 );
+        float2 Half( float2, const float3x3 = 0 ) { return cHalf; }
+        float4 main( float4 : SV_Position, in float2 uv : TEXCOORD, linear float3 : COLOR ) : SV_Target
+        { return float4( uv, Half( uv ) ); } )",
+        "ps_5_0" );
+    EXPECT_EQ( shader.functions.size(), 1u );
+}
+
 TEST( Hlsl, SaysWhatIsWrongAndWhere )
 {
     const std::pair<std::string, const char*> cases[] = {
