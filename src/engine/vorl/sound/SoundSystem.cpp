@@ -9,7 +9,6 @@
 #include <vorl/sound/SoundComponents.h>
 #include <vorl/sound/SoundVariables.h>
 #include <vorl/sound/definition/SoundDef.h>
-#include <vorl/sound/detail/DistanceCurve.h>
 #include <vorl/world/TransformComponent.h>
 
 namespace Vorl
@@ -21,9 +20,6 @@ namespace
 using PlayState = SoundLibrary::PlayState;
 
 const bool s_filed = FilePlainSystems<SoundSystem>();
-
-/// Of the device's voices, the others are for what plays once, the interface and the music.
-constexpr std::size_t cMostLoops = 200;
 
 /// In one frame, as the voices of those that stop come free only with the next.
 constexpr std::size_t cMostLoopsToStart = 50;
@@ -107,7 +103,7 @@ void SoundSystem::Deinit()
 void SoundSystem::Update( float deltaTime )
 {
     SoundLibrary* library = GetSoundLibrary();
-    m_hearsAll = !g_soundAudibleOnly.Get() || !GetWorld().FindSystem<IsAudibleSystem>();
+    m_earshot.isEndless = !g_soundAudibleOnly.Get() || !GetWorld().FindSystem<IsAudibleSystem>();
     if ( library )
         UpdateListeners( *library );
     EndRemoved();
@@ -125,20 +121,20 @@ void SoundSystem::Update( float deltaTime )
 
 void SoundSystem::UpdateListeners( SoundLibrary& library )
 {
-    m_listeners.clear();
+    m_earshot.listeners.clear();
     GetWorld().Visit<EarsComponent, const TransformComponent>(
         [&]( Entity, EarsComponent& ears, const TransformComponent& place )
         {
             ears.lastPos = place.world.position;
             if ( ears.active )
-                m_listeners.push_back(
+                m_earshot.listeners.push_back(
                     { ears.lastPos, ears.alwaysForward ? Math::Quaternion() : place.world.orientation } );
         } );
     // A world without ears leaves those of another alone.
-    if ( std::exchange( m_hasListeners, !m_listeners.empty() ) || m_hasListeners )
+    if ( std::exchange( m_hasListeners, !m_earshot.listeners.empty() ) || m_hasListeners )
     {
         const float head = g_soundHeadRadius.Get();
-        library.SetListeners( m_listeners, { head, head + g_soundSofterSpacialRadius.Get() } );
+        library.SetListeners( m_earshot.listeners, { head, head + g_soundSofterSpacialRadius.Get() } );
     }
 }
 
@@ -164,7 +160,7 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
     const SoundDef* definition = playback.definition.get();
     if ( definition && IsEndless( *definition ) )
         return UpdateLoop( library, ent, sound, playback );
-    if ( isNew && definition && IsInEarshot( *definition, GetDistance( playback.position ) ) )
+    if ( isNew && definition && m_earshot.Reaches( *definition, m_earshot.GetDistance( playback.position ) ) )
         Begin( sound, playback.main, *definition, playback.position );
     ForgetIfOver( library, playback.main );
     playback.isOver = !playback.start && !playback.main && ( definition || sound.name.IsEmpty() );
@@ -201,10 +197,10 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );
 
-    float distance = GetDistance( playback.position );
+    float distance = m_earshot.GetDistance( playback.position );
     if ( playback.main )
         distance = PreferPlaying( distance );
-    if ( IsInEarshot( definition, distance ) )
+    if ( m_earshot.Reaches( definition, distance ) )
         m_loops.push_back( { distance, &playback, &sound } );
     else
         StopPlay( playback.main );
@@ -213,17 +209,12 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
 void SoundSystem::PlayNearestLoops()
 {
     std::ranges::sort( m_loops, {}, &Loop::distance );
-    std::size_t playing = 0;
     for ( Loop& loop : m_loops )
-    {
-        if ( playing < cMostLoops && TakeRoom( *loop.playback->definition ) )
-            ++playing;
-        else
+        if ( !m_room.Take( *loop.playback->definition ) )
         {
             StopPlay( loop.playback->main );
             loop.playback = nullptr;
         }
-    }
     std::size_t started = 0;
     for ( const auto& [distance, playback, sound] : m_loops )
         if ( playback && !playback->main && started++ < cMostLoopsToStart )
@@ -234,54 +225,13 @@ void SoundSystem::PlayNearestLoops()
                 playback->definition = nullptr;
         }
     m_loops.clear();
-    m_soundUses.clear();
-    for ( auto& [name, use] : m_groupUses )
-        use.count = 0;
-}
-
-bool SoundSystem::TakeRoom( const SoundDef& definition )
-{
-    std::uint32_t& sounds = m_soundUses[definition.name];
-    const bool isLimited = definition.maximumInstanceCount != 0 && !( definition.limitPeriod > 0 );
-    if ( isLimited && sounds >= definition.maximumInstanceCount )
-        return false;
-    if ( !definition.group.IsEmpty() )
-    {
-        GroupUse& use =
-            m_groupUses
-                .try_emplace( definition.group, ResourceHandle<SoundGroupResource>( definition.group ) )
-                .first->second;
-        const SharedPtr<SoundGroupResource>& group = use.group.TryGet();
-        const std::uint32_t limit = group ? group->definition->maximumInstanceCount : 0;
-        if ( limit != 0 && use.count >= limit )
-            return false;
-        ++use.count;
-    }
-    ++sounds;
-    return true;
-}
-
-bool SoundSystem::IsInEarshot( const SoundDef& definition, float distance ) const
-{
-    return m_hearsAll || distance <= std::min( g_soundMaxDistance.Get(),
-                                         DistanceCurve::ComputeReach(
-                                             definition.referenceDistance, definition.rollOffFactor ) );
-}
-
-float SoundSystem::GetDistance( const std::optional<Math::Vector3>& position ) const
-{
-    if ( !position )
-        return 0;
-    float distance = std::numeric_limits<float>::infinity();
-    for ( const AudioListener& listener : m_listeners )
-        distance = std::min( distance, ( *position - listener.position ).Length() );
-    return distance;
+    m_room.Clear();
 }
 
 SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const
 {
     const SharedPtr<const SoundDef> definition = ChooseSound( name );
-    return definition && IsInEarshot( *definition, GetDistance( position ) )
+    return definition && m_earshot.Reaches( *definition, m_earshot.GetDistance( position ) )
                ? PlaySoundByName( definition->name, { .position = position } )
                : 0;
 }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <vorl/base/UnorderedMap.h>
-#include <vorl/resource/ResourceHandle.h>
+#include <vorl/sound/Earshot.h>
+#include <vorl/sound/LoopRoom.h>
 #include <vorl/sound/SoundLibrary.h>
-#include <vorl/sound/SoundResources.h>
 #include <vorl/world/ComponentObserver.h>
 #include <vorl/world/System.h>
 
@@ -54,12 +53,6 @@ private:
         SoundComponent* sound;
     };
 
-    struct GroupUse
-    {
-        ResourceHandle<SoundGroupResource> group;
-        std::uint32_t count = 0;
-    };
-
     void OnEntitySpawned( World&, Entity ) override {}
 
     void OnEntityRemoved( World&, Entity ) override {}
@@ -71,9 +64,6 @@ private:
     void Follow( SoundLibrary& library, Entity ent, const SoundComponent& sound, Playback& playback ) const;
     void UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent& sound, Playback& playback );
     void PlayNearestLoops();
-    bool TakeRoom( const SoundDef& definition );
-    bool IsInEarshot( const SoundDef& definition, float distance ) const;
-    float GetDistance( const std::optional<Math::Vector3>& position ) const;
     SoundPlayId PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const;
     void EndRemoved();
     void End( Entity ent, const SoundComponent* sound );
@@ -82,15 +72,13 @@ private:
     ComponentRemoveObserver m_removed;
     UnorderedMap<Entity, Playback> m_playbacks;
     Vector<SoundPlayId> m_synthesizers; ///< those of commands
-    AudioListeners m_listeners;
-    bool m_hearsAll = true;
+    Earshot m_earshot;
     bool m_hasListeners = false;
     bool m_printsStats = false;
 
-    // For PlayNearestLoops
+    // Of one frame
     Vector<Loop> m_loops;
-    UnorderedMap<IdString, std::uint32_t> m_soundUses;
-    UnorderedMap<IdString, GroupUse> m_groupUses;
+    LoopRoom m_room;
 };
 
 } // namespace Vorl
