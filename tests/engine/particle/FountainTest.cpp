@@ -290,6 +290,17 @@ TEST_F( Fountain, AnEditedMaterialReachesThoseThatPlayOutToo )
     EXPECT_TRUE( Eventually( [&] { return Record().size() == 2; } ) );
 }
 
+TEST_F( Fountain, IsDrawnWithItsMaterialThatComesLate )
+{
+    WriteVariant( "early", "\"drop\"", "\"late\"" );
+    Spawn( "early" );
+    Run( 5 );
+    WriteWholeFile( *studio.folder / "late.material",
+        "material late\n{\ntechnique\n{\npass\n{\ndepth_bias 7\nvertex_program_ref billboard_vertex\n{\n}\n"
+        "fragment_program_ref billboard_fragment\n{\n}\n}\n}\n}" );
+    EXPECT_TRUE( Eventually( [&] { return Record().at( 0 ).pipeline->fixed.depthBias == -7; } ) );
+}
+
 TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
 {
     const struct
