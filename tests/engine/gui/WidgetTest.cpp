@@ -104,6 +104,25 @@ struct GuiWidgets : GuiInputTest
 
 } // namespace
 
+TEST_F( GuiWidgets, KeysFindAListAndItsSelectionWhateverThePointerDidThere )
+{
+    const GuiNavMachine& machine = OpenGraph(
+        List( Widget( "0", 0, 0, Quad( "disabled" ) ) + Widget( "1", 0, 100 ) ) + Widget( "z", 0, 600 ),
+        "l scroll_list { down z;" + Graph( "0 button { down 1 } 1 button { up 0 }" ) +
+            "} z button { up l }" );
+    GuiScrollList& list = *machine.Find<GuiScrollList>( "l" );
+    Move( 50, 20 );
+    Press( VK_DOWN, 2 );
+    EXPECT_EQ( GetSelected( machine ), "z" );
+    list.GetInnerMachine().Find<GuiButtonNode>( "0" )->SetState( GUI_BUTTON_STATE_DISABLED );
+    Press( VK_UP );
+    EXPECT_EQ( GetSelected( list.GetInnerMachine() ), "1" );
+    Wheel( 1 );
+    EXPECT_EQ( GetScroll( list ).y, 0 );
+    Press( VK_UP );
+    EXPECT_EQ( GetScroll( list ).y, -40 );
+}
+
 TEST_F( GuiWidgets, ListsFollowTheirSelection )
 {
     const struct

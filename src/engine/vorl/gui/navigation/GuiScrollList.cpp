@@ -85,7 +85,9 @@ void GuiScrollList::ShowSelection()
 
 bool GuiScrollList::CanBeSelected() const
 {
-    const GuiNavNode* entry = m_navMachine.GetHoveredNode();
+    // Keys do not care what the pointer has come to rest on.
+    const GuiNavNode* entry =
+        GetItem().GetScene().GetNavigator().KeepsSelection() ? nullptr : m_navMachine.GetHoveredNode();
     return entry ? entry->CanBeSelected() : GuiWidget::CanBeSelected();
 }
 
@@ -195,6 +197,8 @@ bool GuiScrollList::HandleInput( GuiInputCode code, float value )
     SetChosen( m_navMachine.GetSelectedNode() );
     const bool isTaken = m_navMachine.HandleInput( code, value );
     SetChosen( m_navMachine.GetSelectedNode() );
+    if ( code <= GUI_UP )
+        ShowSelection(); // the wheel may have moved it out of view, also where the way ends
     if ( isTaken && m_navMachine.GetSelectedNode() )
         GetMachine().SelectNode( this );
     if ( !MayActivate( GUI_BUTTON_STATE_INVALID ) || !isTaken || !m_navMachine.GetSelectedNode() )
