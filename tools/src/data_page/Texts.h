@@ -139,7 +139,12 @@ Items can have these blocks too:
 - `animations`: by their names, each with its keyframes by their numbers (below); `AnimationGroups`: names for several of them together.
 - `tooltip` (below).
 
-A text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`.
+What the names of their keys do not say:
+
+- The point `alignment` of an item lies at the point `anchor` of its parent, moved by the offset. Sizes and offsets are those of a screen with the `width` and `height` of the file.
+- `size_mode` is 1 for the width of the parent, 2 for its height, 3 for both. `container_type` is 1 for children side by side, 2 for one below the other.
+- `content` is a key of `screens/localizations.csv`, or with `translate 0` the text itself. The text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`.
+- A button is a group. Of its children `neutral`, `neutral_selected`, `active`, `active_selected`, `disabled` and `disabled_selected` it shows the one that fits.
 
 )";
 

@@ -32,7 +32,8 @@ constexpr std::pair<const char*, const char*> cFiles[] = {
     { "GuiFile", "name of a `.gui` file" }, { "ActionMapResource", "name of an `.action_map` file" },
     { "Mesh", "path of a `.mesh` file, as in `models/crate.mesh`" },
     { "PhysxMesh", "path of an `.nxs` file, as in `models/yard_ground_collision.nxs`" },
-    { "Material", "name of a material in a `.material` file" }, { "Texture", "path of a picture" } };
+    { "Skeleton", "name of a `.skeleton` file" }, { "Material", "name of a material in a `.material` file" },
+    { "Texture", "path of a picture" } };
 
 std::string NameFile( TypeHash type )
 {

@@ -186,6 +186,10 @@ private:
                 return;
             const AttachmentDesc* const place = source->FindComponent<AttachmentDesc>();
             m_world.AttachToParent( child, m_ent, place ? IdString( place->attachment ) : IdString() );
+            Optional<ReadingScope> scope; // reports name the way: "level: enemy: ..."
+            if ( const ReadingScope* const outer = ReadingScope::GetInnermost();
+                 outer && !source->m_baseBlueprints.empty() )
+                scope.emplace( outer->GetText(), ": ", source->m_baseBlueprints.front()->GetName().View() );
             Instantiation( m_world, child, *source, options ).Run();
             if ( m_options.depth > 0 && HasPlace( child ) && !HasPlace( m_ent ) )
                 TellOfLostChildren( options.origin );

@@ -12,8 +12,7 @@ namespace Vorl
 
 static const bool s_filed = FileTypes<GuiDesc>();
 
-static const ValueNames cModes{
-    .rows = { { "clamp", GUI_MODE_CLAMP } }, .otherName = "normal", .otherValue = GUI_MODE_NORMAL };
+static const ValueNames cModes{ .rows = { { "normal", GUI_MODE_NORMAL }, { "clamp", GUI_MODE_CLAMP } } };
 
 bool SerializeGuiMode( SerializationArchive& archive, GuiMode& mode, const char* name )
 {

@@ -218,8 +218,11 @@ bool ResourceLoadWorker::RequestDependencies( Job& job )
         if ( !needed && dependency.isOptional )
         {
             if ( plugin && IsLoggingEnabled() )
-                LogWithLocation( Message( job.path.View(), ": it names `", dependency.name.GetString(),
-                    "`, which does not exist" ) );
+            {
+                const ReadingScope scope( ToSystemPath( job.path ).View() );
+                LogWithLocation(
+                    Message( "it names `", dependency.name.GetString(), "`, which does not exist" ) );
+            }
             continue;
         }
         if ( !needed )

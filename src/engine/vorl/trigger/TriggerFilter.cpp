@@ -61,7 +61,7 @@ void TeamRelationTriggerFilter::Describe( TypeBuilder<TeamRelationTriggerFilter>
     type.Base<TriggerFilter>();
     type.Field( "relation_name", &TeamRelationTriggerFilter::relation_name );
     type.Field( "check_parent", &TeamRelationTriggerFilter::check_parent )
-        .Attribute<DescriptionAttribute>( "without a team of its own, that of its parent counts" );
+        .Attribute<DescriptionAttribute>( "1 asks for the team of its parent, 0 for its own" );
 }
 
 void TeamTriggerFilter::Describe( TypeBuilder<TeamTriggerFilter>& type )

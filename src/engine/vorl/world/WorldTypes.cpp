@@ -1,6 +1,8 @@
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
+#include <vorl/resource/ResourceNameRecorder.h>
 #include <vorl/serialization/SerializationArchive.h>
+#include <vorl/skeleton/Skeleton.h>
 #include <vorl/world/AnimationDesc.h>
 #include <vorl/world/AttachmentDesc.h>
 #include <vorl/world/EntityHierarchyService.h>
@@ -104,7 +106,7 @@ void SkeletonDesc::BoneTransform::Describe( TypeBuilder<BoneTransform>& type )
 void SkeletonDesc::Describe( TypeBuilder<SkeletonDesc>& type )
 {
     Explain( type, "The bones of a mesh that is skinned." );
-    type.Field( "name", &SkeletonDesc::name ).Attribute<DescriptionAttribute>( "name of a `.skeleton` file" );
+    type.Field( "name", &SkeletonDesc::name ).Serializer<&SerializeResourceName<Skeleton, IdString>>();
     type.Field( "bone_transforms", &SkeletonDesc::bone_transforms ).Attribute<StateAttribute>();
 }
 
