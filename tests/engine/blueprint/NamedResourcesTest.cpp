@@ -85,6 +85,7 @@ TEST_F( NamedResourcesTest, MayBeMissingOrBroken )
     Write<Tune>( "later", "", ".tune" ); // by now the others do not count as changed any more
     EXPECT_TRUE( GetBlueprint( "jukebox_old" ) );
     EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "'scratched'" ) ) );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( testing::HasSubstr( "names `lost`" ) ) );
     Write<Tune>( "lost", "notes", ".tune" );
     EXPECT_TRUE( Eventually( [] { return GetState<Tune>( "lost" ) == ResourceState::Loaded; } ) );
 }

@@ -8,8 +8,10 @@
 #include <data_page/TypeForm.h>
 
 #include <vorl/entity/ComponentSerializer.h>
+#include <vorl/gui/GuiNames.h>
 #include <vorl/gui/definition/GuiDef.h>
 #include <vorl/gui/definition/GuiKey.h>
+#include <vorl/gui/navigation/GuiNavEvent.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/reflection/TypeBuilder.h>
@@ -272,6 +274,14 @@ void Page::AddGuiKeys( const char* type )
 void Page::AddScreens()
 {
     Add( cScreens );
+    std::string events, inputs;
+    for ( int event = 0; event < int( GuiNavEvent::None ); ++event )
+        events +=
+            std::string( events.empty() ? "`" : ", `" ) + GetGuiNavEventName( GuiNavEvent( event ) ) + "`";
+    for ( int code = 0; code <= GUI_MOUSE_BUTTON_RIGHT; ++code )
+        inputs +=
+            std::string( inputs.empty() ? "`" : ", `" ) + GuiInputCodeName( GuiInputCode( code ) ) + "`";
+    Add( "The events of a node: " + events + ".\n\nThe inputs: " + inputs + ".\n\nThe keys of `GUI`:\n\n" );
     AddGuiKeys( "GuiRootGroupDef" );
     Add( "### Every item\n\n" );
     AddGuiKeys( "GuiDef" );

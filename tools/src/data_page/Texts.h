@@ -63,7 +63,7 @@ A `.blueprint` file is an `EntityBlueprint`: what an entity is made of. Others n
 | `base_blueprint` | name of a `.blueprint` file whose components and children it has too. A component that both have is taken whole from here |
 | `components` | list of components, at most one of each type (below) |
 | `children` | list of `EntityTemplate`, which have the same keys. They move with their parent |
-| `removed_components` | list of types that it does not take from its base |
+| `removed_components` | those of its base that it does not have, each as `TypeHash LightDesc` |
 
 To find a component:
 
@@ -129,8 +129,8 @@ inline constexpr char cScreens[] = R"(## Screens
 A `.gui` file holds one `GUI`, with an `id`, a `width`, a `height` and these blocks:
 
 - `layout`: the items, each under a name of its own and with a `type` (below). A `group` holds further ones.
-- `navigation`: what can be chosen, with `default_id`, the path of the first, and `nodes`. Each node is the path of an item, beside it its kind (`button`, `scroll_list`, `slider`, `tab`, `tab_header`, `text_edit`, `textbox_edit`, `knob` or `exit`), and in its block the paths that `up`, `down`, `left` and `right` lead to.
-- `shortcuts`: inputs, each with the path of the button that it presses.
+- `navigation`: what can be chosen, with `default_id`, the path of the first, and `nodes`. Each node is the path of an item, beside it its kind (`button`, `scroll_list`, `slider`, `tab`, `tab_header`, `text_edit`, `textbox_edit`, `knob` or `exit`), and in its block the paths that `up`, `down`, `left` and `right` lead to, and `scripts` for its events.
+- `shortcuts`: inputs, each with the path of the button that it presses, as in `Cancel "buttons.back"`.
 
 Items can have these blocks too:
 
