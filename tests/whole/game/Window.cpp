@@ -5,6 +5,8 @@
 #include <iostream>
 #include <random>
 
+#include <platform/gpu/Machine.h>
+#include <platform/gpu/Presentation.h>
 #include <platform/win32/Host.h>
 #include <support/WholeFiles.h>
 
@@ -97,7 +99,52 @@ void DisturbPicture( WholeGame& test, std::chrono::seconds duration )
     test.reports.TakeAssertions();
 }
 
+/// How many of a hundred points look different at a glance.
+int GetDifference( Win32::Bitmap& one, Win32::Bitmap& other )
+{
+    int differing = 0;
+    for ( int y = 0; y < one.height; ++y )
+        for ( int x = 0; x < one.width; ++x )
+        {
+            const auto isFar = [a = one.At( x, y ), b = other.At( x, y )]( int shift )
+            { return std::abs( int( a >> shift & 0xFF ) - int( b >> shift & 0xFF ) ) > 25; };
+            differing += isFar( 0 ) || isFar( 8 ) || isFar( 16 );
+        }
+    return differing * 100 / ( one.width * one.height );
+}
+
 } // namespace
+
+TEST_P( WholeGame, ItsPictureStaysAsItIsWhenAllItsFilesAreBroken )
+{
+    options.drawsOnOwnThread = false;
+    Play(
+        [&]( Session& game )
+        {
+            const auto see = [&]
+            {
+                game.Wait( 10 );
+                Gpu::GetMachine().Finish();
+                return Gpu::ReadWindow( game.GetWindow().handle );
+            };
+            Win32::Bitmap menu = see();
+            game.Play();
+            game.Wait( Session::cFramesPerSecond );
+            Win32::Bitmap whole = see();
+            EXPECT_GT( GetDifference( menu, whole ), 50 );
+            for ( const char* file : cEdited )
+            {
+                const std::string bytes = ReadWholeFile( data + file );
+                WriteWholeFile( data + file, bytes.substr( 0, bytes.size() / 2 ) );
+                EXPECT_TRUE( game.WaitUntil( [&] { return !reports.TakeAssertions().empty(); } ) ) << file;
+                game.Wait( 10 ); // a file may hold several things, of which each is reported
+                reports.TakeAssertions();
+            }
+            Win32::Bitmap broken = see();
+            EXPECT_LT( GetDifference( broken, whole ), 10 ); // flames and films move
+        } );
+    reports.TakeAssertions();
+}
 
 TEST_P( WholeGame, ItsPictureOutlastsChangesOfTheWindowAndBrokenFiles )
 {
