@@ -141,7 +141,14 @@ void Queue::Complete( Lock& lock )
     Machine& machine = GetMachine();
     Running& running = m_running.front();
     lock.unlock();
-    Vulkan::GetStream().Wait( running.batch );
+    Vulkan::Stream& stream = Vulkan::GetStream();
+    stream.Wait( running.batch );
+    if ( !running.calls.empty() )
+    {
+        // It goes on with the next picture while this one is shown.
+        const std::lock_guard streamLock( stream.mutex );
+        stream.SubmitIfIdle();
+    }
     for ( const auto& call : running.calls )
         call();
     for ( const Item& item : running.items )

@@ -1,6 +1,8 @@
 #include <platform/gpu/vulkan/Memory.h>
 
+#include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include <sanitizer/asan_interface.h>
 #include <sys/mman.h>
@@ -23,6 +25,43 @@ constexpr VkBufferUsageFlags cAllUses =
 constexpr std::uint64_t RoundUp( std::uint64_t size, std::uint64_t granule )
 {
     return ( size + granule - 1 ) / granule * granule;
+}
+
+/// Large ones that nobody uses now: new pages cost a system call and a fault each, and pictures need such in each frame.
+struct Spares
+{
+    static constexpr std::size_t cMost = 2;
+    static constexpr std::uint64_t cLargest = 40 << 20; ///< a picture of 4K
+
+    std::unique_ptr<Pages> Take( std::uint64_t size )
+    {
+        const std::lock_guard lock( mutex );
+        const auto found = std::ranges::find( pages, RoundUp( size, cPage ), &Pages::GetSize );
+        if ( found == pages.end() )
+            return nullptr;
+        std::unique_ptr<Pages> taken = std::move( *found );
+        pages.erase( found );
+        return taken;
+    }
+
+    void GiveBack( std::unique_ptr<Pages> spare )
+    {
+        if ( spare->GetSize() > cLargest )
+            return;
+        const std::lock_guard lock( mutex );
+        pages.push_back( std::move( spare ) );
+        if ( pages.size() > cMost )
+            pages.erase( pages.begin() );
+    }
+
+    std::mutex mutex;
+    std::vector<std::unique_ptr<Pages>> pages;
+};
+
+Spares& GetSpares()
+{
+    static Spares& s_spares = *new Spares; // never destroyed: queues may outlive main
+    return s_spares;
 }
 
 Pool<Pages>& GetPool()
@@ -101,19 +140,23 @@ Memory::Memory( std::uint64_t size )
     : m_size( size )
 {
     const bool shares = size <= cLargestShared;
+    bool used = shares;
     if ( shares )
         m_piece =
             GetPool().Take( RoundUp( size + 1, cAlignment ), cAlignment ); // none ends where the next begins
-    else if ( auto own = std::make_unique<Pages>( size ); *own )
+    else
     {
-        m_own = std::move( own );
-        m_piece.block = m_own.get();
+        m_own = GetSpares().Take( size );
+        used = m_own != nullptr;
+        if ( !used )
+            m_own = std::make_unique<Pages>( size );
+        m_piece.block = *m_own ? m_own.get() : nullptr;
     }
     if ( !m_piece.block )
         return;
     m_bytes = m_piece.block->GetBytes() + m_piece.start;
     ASAN_UNPOISON_MEMORY_REGION( m_bytes, m_size );
-    if ( shares )
+    if ( used )
         std::memset( m_bytes, 0, m_size );
 }
 
@@ -122,7 +165,9 @@ Memory::~Memory()
     if ( !m_bytes )
         return;
     ASAN_POISON_MEMORY_REGION( m_bytes, m_size );
-    if ( !m_own )
+    if ( m_own )
+        GetSpares().GiveBack( std::move( m_own ) );
+    else
         GetPool().GiveBack( m_piece );
 }
 

@@ -20,6 +20,8 @@ public:
 
     explicit operator bool() const { return m_bytes; }
 
+    std::uint64_t GetSize() const { return m_size; }
+
     std::byte* GetBytes() const { return m_bytes; }
 
     /// Vulkan sees them from the first call on.
