@@ -79,6 +79,7 @@ private:
 
     std::string m_text;
     std::set<const Type*> m_known;
+    std::set<const Type*> m_files; ///< that are whole files, and so no part of others
     std::vector<const Type*> m_pending;
     std::vector<const Type*> m_bases;
     std::vector<const Type*> m_values;
@@ -147,7 +148,7 @@ void Page::AddKinds( const Type& base )
     std::string links;
     for ( const Type* const type : GetTypeRegistry().GetTypes() )
         if ( type != &base && type->HasBase( &base ) && type->GetOperations().constructible &&
-             type->IsDescribed() )
+             type->IsDescribed() && !m_files.contains( type ) )
         {
             kinds.push_back( type );
             links += ( links.empty() ? "" : ", " ) + Link( *type );
@@ -258,6 +259,7 @@ void Page::AddFile( const char* title, const char* text, const char* name )
     Add( std::string( "## " ) + title + "\n\n" + text + "\n" );
     const Type* const type = GetTypeRegistry().FindTypeByName( name );
     m_known.insert( type );
+    m_files.insert( type );
     AddTable( TypeForm( *type ).GetKeys() );
     AddPending();
 }

@@ -192,7 +192,7 @@ Names that other files use. They are read once, when first needed.
 |---|---|
 | `scripts/teams.kvp` | `teams`: each team, beside it the one that it is part of, if any. `relations`: by name, who stands in it to whom, as in `hostility { home rival }`. That goes one way: for the other, add `rival home` |
 | `scripts/types.kvp` | `types`: what entities can be |
-| `scripts/collision_matrix.kvp` | the groups of bodies, each with those that it meets, as in `unit "world|debris"`; `""` is all. `world` and `world_blocker` are always there |
+| `scripts/collision_matrix.kvp` | the groups of bodies, each with those that it meets, as in `unit "world\|debris"`; `""` is all. `world` and `world_blocker` are always there |
 | `scripts/physics_materials.kvp` | materials of bodies, each a block with `friction` and `restitution`; `default` is that of all others |
 | `scripts/decals/decal_limits.kvp` | groups of decals, each with its rank and a block of blueprints. A new one replaces those of its rank and below |
 | `screens/localizations.csv` | the texts of screens: a line for each key, a column for each language |

@@ -7,6 +7,7 @@
 #include <vorl/identity/TypeIds.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/World.h>
 
 namespace Vorl
@@ -55,11 +56,21 @@ void NameTriggerFilter::Describe( TypeBuilder<NameTriggerFilter>& type )
     type.Field( "group", &NameTriggerFilter::group );
 }
 
+/// A misspelt one is told here, where the file is known.
+static bool SerializeRelation( SerializationArchive& archive, IdString& relation, const char* name )
+{
+    if ( archive.Serialize( name, relation ) && archive.IsLoading() )
+        TeamManager::Instance().ReadRelationId( relation );
+    return true;
+}
+
 void TeamRelationTriggerFilter::Describe( TypeBuilder<TeamRelationTriggerFilter>& type )
 {
     Explain( type, "Lets pass to whom its team stands in a relation of `scripts/teams.kvp`." );
     type.Base<TriggerFilter>();
-    type.Field( "relation_name", &TeamRelationTriggerFilter::relation_name );
+    type.Field( "relation_name", &TeamRelationTriggerFilter::relation_name )
+        .Serializer<&SerializeRelation>()
+        .Attribute<DescriptionAttribute>( "a relation of `scripts/teams.kvp`" );
     type.Field( "check_parent", &TeamRelationTriggerFilter::check_parent )
         .Attribute<DescriptionAttribute>( "1 asks for the team of its parent, 0 for its own" );
 }
