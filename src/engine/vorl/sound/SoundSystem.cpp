@@ -24,8 +24,10 @@ const bool s_filed = FilePlainSystems<SoundSystem>();
 /// In one frame, as the voices of those that stop come free only with the next.
 constexpr std::size_t cMostLoopsToStart = 50;
 
-/// One that was refused is tried again after so long: its file may be missing.
+/// One that was refused is tried again after so long, and then after twice the time: its file may be missing, and each
+/// attempt is logged.
 constexpr float cRetrySeconds = 3;
+constexpr int cMostDoublings = 3;
 
 /// What plays counts as a little nearer than it is, or two sounds would take turns at the border.
 float PreferPlaying( float distance )
@@ -155,7 +157,8 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
     if ( !playback.definition && ( playback.secondsToWait -= deltaTime ) <= 0 )
     {
         playback.definition = ChooseSound( sound.name, isNew );
-        playback.secondsToWait = cRetrySeconds;
+        playback.secondsToWait =
+            cRetrySeconds * float( 1 << std::min( playback.attempts++, cMostDoublings ) );
     }
     const SoundDef* definition = playback.definition.get();
     if ( definition && IsEndless( *definition ) )
@@ -191,8 +194,12 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
         playback.definition = nullptr;
         return;
     }
-    if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) && definition.IsGenerated() )
-        GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
+    if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) )
+    {
+        playback.attempts = 0;
+        if ( definition.IsGenerated() )
+            GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
+    }
     if ( playback.main && definition.IsGenerated() && std::exchange( sound.synth_model.dirty, false ) )
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );

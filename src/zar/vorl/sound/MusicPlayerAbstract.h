@@ -50,6 +50,7 @@ public:
     /// Over two seconds; the track is paused then.
     void FadeOut() { HandleInput( Input::FadeOutAndStop ); }
 
+    /// Fades and ducking come back to it.
     virtual void SetVolume( float volume ) = 0;
     virtual float GetVolume() const = 0;
 
