@@ -17,6 +17,19 @@ struct Controls
 constexpr Controls cKeys{ VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_RETURN, VK_ESCAPE };
 constexpr Controls cPad{ PAD_DPAD_UP, PAD_DPAD_DOWN, PAD_DPAD_LEFT, PAD_DPAD_RIGHT, PAD_A, PAD_B };
 
+/// Takes the next key in place of the menu, which does not hear of it.
+struct KeyCatcher final : ActionMapper
+{
+    std::function<void( std::int32_t )> take;
+
+    bool OnKey( std::int32_t code, bool pressed ) override
+    {
+        if ( pressed )
+            take( code );
+        return true;
+    }
+};
+
 /// The screens of samples/gui that are filled by a program, with its part in them.
 struct GuiScreens : GuiInputTest
 {
@@ -59,7 +72,18 @@ struct GuiScreens : GuiInputTest
             model->Set( action, key );
         rows.Find<GuiButtonNode>( "jump.key" )
             ->GetActivationCallbacks()
-            .Add( [&] { return ++remapped > 0; } );
+            .Add(
+                [&]
+                {
+                    const auto catcher = MakeShared<KeyCatcher>();
+                    catcher->take = [&]( std::int32_t code )
+                    {
+                        jumpKey = std::uint32_t( code );
+                        GetActionMapperStack( "" )->RemoveMapper( "catcher" );
+                    };
+                    GetActionMapperStack( "" )->AddMapper( "catcher", catcher, ACTION_LAYER_MENU + 1 );
+                    return true;
+                } );
         screen->GetNavMachine().Find<GuiButtonNode>( "back" )->GetActivationCallbacks().Add(
             [&] { return gui.CloseScreen( "options" ); } );
         Tick();
@@ -158,7 +182,7 @@ struct GuiScreens : GuiInputTest
     GuiSliderNode* music = nullptr;
     GuiScrollList* difficulty = nullptr;
     GuiScrollList* saves = nullptr;
-    int remapped = 0;
+    std::uint32_t jumpKey = 0;
     int count = 0;
 };
 
@@ -178,13 +202,14 @@ TEST_F( GuiScreens, OptionsShowWhatIsSavedAndAreWorkedByKeysAndPad )
         EXPECT_EQ( difficulty->GetChosen()->GetPath(), "hard" );
         Press( keys.down, 3 );
         Press( keys.accept );
+        Press( keys.cancel );
+        EXPECT_EQ( jumpKey, keys.cancel );
         Press( keys.down, 3 );
         EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "back" );
         Press( keys.up );
         Press( keys.cancel );
         EXPECT_FALSE( gui.FindScreen( "options" ) );
     }
-    EXPECT_EQ( remapped, 2 );
 }
 
 TEST_F( GuiScreens, SavedGamesComeAndGoWhileTheyAreWorkedBlind )
