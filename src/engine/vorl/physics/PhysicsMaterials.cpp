@@ -4,6 +4,7 @@
 #include <vorl/identity/TableFile.h>
 #include <vorl/memory/Undestroyed.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/TextForms.h>
 
@@ -13,6 +14,7 @@ namespace Vorl
 namespace
 {
 
+constexpr char cFile[] = "scripts/physics_materials.kvp";
 constexpr char cDefaultName[] = "default";
 
 struct NamedMaterial
@@ -27,11 +29,19 @@ PhysicsMaterialNames ReadMaterials()
 {
     PhysicsMaterialNames materials;
     materials[cDefaultName] = { cDefaultName };
-    for ( const auto& [name, values] : TableFile( "scripts/physics_materials.kvp" ) )
+    for ( const auto& [name, values] : TableFile( cFile ) )
     {
         physx::PxMaterial material;
-        material = {
-            values.Get( "friction", material.friction ), values.Get( "restitution", material.restitution ) };
+        const auto read = [&]( const char* key, float usual )
+        {
+            const ReadingScope scope( cFile, ": ", name.View(), ": ", key );
+            return values.Get( key, usual );
+        };
+        material = { read( "friction", material.friction ), read( "restitution", material.restitution ) };
+        for ( const auto& [key, value] : values )
+            if ( key != "friction" && key != "restitution" )
+                LogWithLocation( Message(
+                    "`", key.View(), "` means nothing to the physics material `", name.View(), "`" ) );
         if ( !material.isValid() )
         {
             Assert( Message( "The physics material `", name.View(),

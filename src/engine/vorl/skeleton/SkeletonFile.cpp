@@ -124,8 +124,11 @@ SharedPtr<SkeletalAnim> MakeAnimation( const Clip& clip, std::size_t boneCount, 
                 tracks.push_back( { trackName, {} } );
                 for ( const auto& [name, time] : track )
                 {
-                    const float seconds = time.Get( "", -1.0f );
-                    Require( seconds >= 0, Message( "the marker ", name, " has no time" ).View() );
+                    float seconds = -1;
+                    Require( ReadValue( time.GetValue(), seconds ) && seconds >= 0,
+                        Message( "the marker ", name, " of its .rig file has no time, but `",
+                            time.GetValue().View(), "`" )
+                            .View() );
                     tracks.back().m_events.push_back( { std::min( seconds, clip.length ), name } );
                 }
             }
