@@ -34,7 +34,8 @@ public:
         if ( !m_spareList || m_spareList->submissions > 0 )
             m_spareList = std::make_shared<Gpu::CommandList>();
         m_spareList->Clear();
-        m_spareList->Add( Gpu::Commands::Present{ m_buffers[m_current].id, m_description.OutputWindow } );
+        m_spareList->Add( Gpu::Commands::Present{ m_buffers[m_current].id, m_description.OutputWindow,
+            syncInterval, ( flags & DXGI_PRESENT_ALLOW_TEARING ) != 0 } );
         m_presenter->GetQueue().Submit( { &m_spareList, 1 } );
         m_current = ( m_current + 1 ) % UINT( m_buffers.size() );
         ++m_device.card.presents;

@@ -6,6 +6,7 @@
 #include <platform/gpu/Presentation.h>
 #include <platform/gpu/vulkan/Copies.h>
 #include <platform/gpu/vulkan/Memory.h>
+#include <platform/gpu/vulkan/View.h>
 
 namespace Gpu
 {
@@ -230,6 +231,13 @@ void Run( const Commands::Present& command, Access& access )
     const Resource* texture = access.Use( access.Find( command.texture, "present" ), Common, "present" );
     if ( !texture )
         return;
+    if ( const auto view = Vulkan::FindView( command.window ); view && Vulkan::StartContext() )
+    {
+        if ( auto copy = view->Copy( *texture ) )
+            access.CallWhenDone( [view, copy, command] { view->Show( copy, command ); } );
+        if ( !view->IsCopyDue() )
+            return;
+    }
     const Subresource& level = texture->subresources[0];
     Picture picture{ texture->description.format, level.width, level.height, texture->contents.memory };
     if ( picture.memory )

@@ -47,7 +47,8 @@ struct QueuedMessage : MSG
     bool down = false;
 };
 
-/// The desktop behind the calls. Tests play its user with the functions, and set and read the members:
+/// The desktop behind the calls. Its user is a test, or a person at a real one that platform/desktop ties to it.
+/// Both act through the functions, and set and read the members:
 ///
 ///     Host& host = GetHost();
 ///     host.Reset();
@@ -114,6 +115,11 @@ struct Host
 
     std::optional<std::string> clipboardText;
     bool clipboardTaken = false; ///< by this program or another
+
+    /// Called whenever the program looks for a message and none waits: now what a real user has done can be brought
+    /// here, and what the program has done there. Keeps its place in a reset.
+    void ( *follow )() = nullptr;
+    bool typesText = true; ///< pressed keys type what stands on a plain keyboard; else somebody posts WM_CHAR
 };
 
 Host& GetHost();

@@ -12,12 +12,14 @@ namespace
 /// What a key types on a plain keyboard, 0 for nothing.
 char16_t GetCharacter( const Host& host, WPARAM key )
 {
+    if ( key == VK_BACK || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE )
+        return char16_t( key );
+    if ( !host.typesText )
+        return u'\0';
     const bool shift = host.keysSeen[VK_LSHIFT] || host.keysSeen[VK_RSHIFT];
     if ( key >= 'A' && key <= 'Z' )
         return char16_t( shift ? key : key - 'A' + 'a' );
-    const bool typed = ( key >= '0' && key <= '9' ) || key == VK_SPACE || key == VK_BACK || key == VK_TAB ||
-                       key == VK_RETURN || key == VK_ESCAPE;
-    return typed ? char16_t( key ) : u'\0';
+    return ( key >= '0' && key <= '9' ) || key == VK_SPACE ? char16_t( key ) : u'\0';
 }
 
 } // namespace
@@ -42,7 +44,13 @@ void PostQuitMessage( int exitCode )
 bool PeekMessageW( MSG* message )
 {
     Host& host = GetHost();
-    const std::lock_guard lock( host.mutex );
+    std::unique_lock lock( host.mutex );
+    if ( host.messages.empty() && host.follow )
+    {
+        lock.unlock();
+        host.follow();
+        lock.lock();
+    }
     if ( !host.messages.empty() )
     {
         const QueuedMessage& next = host.messages.front();

@@ -196,4 +196,17 @@ std::shared_ptr<Memory> CopyOut( const Resource& texture )
     return bytes;
 }
 
+bool CopyOut( const Resource& texture, const std::shared_ptr<Image>& picture )
+{
+    const Image* const source = BringToCard( texture );
+    if ( !source )
+        return false;
+    const VkImageCopy region{ .srcSubresource = source->GetPart( 0, source->aspects ),
+        .dstSubresource = picture->GetPart( 0, picture->aspects ),
+        .extent = { texture.subresources[0].width, texture.subresources[0].height, 1 } };
+    vkCmdCopyImage( Begin( picture, texture.contents.image ), source->image, cLayout, picture->image, cLayout,
+        1, &region );
+    return true;
+}
+
 } // namespace Gpu::Vulkan

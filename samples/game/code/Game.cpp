@@ -15,6 +15,7 @@
 #include <vorl/scene/GraphicsScene.h>
 #include <vorl/sound/InitSound.h>
 #include <vorl/sound/PlaySoundByName.h>
+#include <vorl/sound/SoundResources.h>
 #include <vorl/user/SignIn.h>
 #include <vorl/user/UserServices.h>
 #include <vorl/vfs/DiskArchive.h>
@@ -49,6 +50,8 @@ void Game::StartServices()
         VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( m_options.dataFolder ) } } } );
     StartModule( ApplicationPlace::Resources );
     InitSound( {} );
+    for ( const char* name : { "click", "shot" } )
+        GetSoundLibrary()->Precache( FindSoundDef( name ) ); // or the first one would wait for its file
     InitPlatformServices();
     StartModule( ApplicationPlace::Video );
     StartModule( ApplicationPlace::Interface );
@@ -82,8 +85,12 @@ void Game::OnFrame( float seconds )
     m_picture->Show( seconds );
 
     const ActionMapper* const actions = GetActionMapperStack( "" )->FindMapper( "walking" );
-    if ( actions && actions->IsActionActive( "save" ) && actions->HasActionChanged( "save" ) )
+    const auto isWanted = [actions]( const char* action )
+    { return actions && actions->IsActionActive( action ) && actions->HasActionChanged( action ); };
+    if ( isWanted( "save" ) )
         Save();
+    if ( isWanted( "menu" ) && !GuiManager::Instance()->FindScreen( "menu" ) )
+        OpenMenu();
 
     // An open screen stays as it was made, whatever becomes of its file.
     GuiManager& gui = *GuiManager::Instance();
@@ -107,6 +114,7 @@ void Game::OpenMenu()
     const GuiRootGroup* const menu = gui.OpenScreen( "menu", gui.GetModel( "menu" ) );
     if ( !menu )
         return RequestExit( EXIT_FAILURE );
+    SetLogicHalted( true );
 
     const auto bind = [menu]( const char* path, std::function<void()> action )
     {
@@ -119,6 +127,16 @@ void Game::OpenMenu()
                     return false;
                 } );
     };
+    // While a game waits behind the menu, one can go back to it.
+    const bool isPlaying = m_world->GetEntityCount() > 0;
+    if ( auto* const back = menu->Find<GuiItem>( "buttons.back" ) )
+        back->SetVisible( isPlaying );
+    bind( "buttons.back",
+        [this, isPlaying]
+        {
+            if ( isPlaying )
+                CloseMenu();
+        } );
     bind( "buttons.play", [this] { Play(); } );
     bind( "buttons.resume", [this] { Resume(); } );
     bind( "buttons.language", [this] { ChangeLanguage(); } );
@@ -126,9 +144,15 @@ void Game::OpenMenu()
     bind( "buttons.quit", [this] { RequestExit(); } );
 }
 
-void Game::LeaveMenu()
+void Game::CloseMenu()
 {
     GuiManager::Instance()->CloseScreen( "menu" );
+    SetLogicHalted( false );
+}
+
+void Game::BeginGame()
+{
+    CloseMenu();
     m_picture->PlayFilm( "film" );
     if ( m_options.chat )
         GetUserServices().GetService<GameStreaming>().StartSession( *m_options.chat );
@@ -139,8 +163,13 @@ bool Game::Play()
     const SharedPtr<EntityBlueprint> level = GetBlueprint( "level" );
     if ( !level )
         return false;
+    if ( m_world->GetEntityCount() > 0 )
+    {
+        EndWorld();
+        MakeWorld();
+    }
     SpawnFromBlueprint( *m_world, level, {} );
-    LeaveMenu();
+    BeginGame();
     return true;
 }
 
@@ -148,7 +177,7 @@ bool Game::Resume()
 {
     if ( ReadUserFile( cSavedGame, [this]( SerializationArchive& file ) { return m_world->Load( file ); } ) )
     {
-        LeaveMenu();
+        BeginGame();
         return true;
     }
     if ( m_world->GetEntityCount() > 0 ) // of a broken file

@@ -49,7 +49,8 @@ private:
     void MakeWorld();
     void EndWorld();
     void OpenMenu();
-    void LeaveMenu();
+    void CloseMenu();
+    void BeginGame();
 
     const GameOptions m_options;
     Vorl::SharedPtr<Vorl::GraphicsScene> m_scene;

@@ -1,5 +1,6 @@
 #include <samples/game/code/Systems.h>
 
+#include <samples/game/code/CameraSystem.h>
 #include <samples/game/code/GateSystem.h>
 #include <samples/game/code/PlayerSystem.h>
 #include <vorl/action/ActionSystem.h>
@@ -41,6 +42,7 @@ void Yard::AddSystems( World& world, const SharedPtr<GraphicsScene>& scene )
     world.AddSystem<AffectorSystem>();
     world.AddSystem<PhysicsSystem>();
     world.AddSystem<CharacterControllerSystem>();
+    world.AddSystem<CameraSystem>();
 
     // Where everything is, bones included
     world.AddSystem<SkeletonSystem>();

@@ -29,7 +29,7 @@ auto Collect( Session& game, Function function )
 {
     std::set<std::invoke_result_t<Function, const Gpu::Work&>> found;
     for ( const Gpu::Work& draw : game.Watch() )
-        if ( Uses( draw, "Paint" ) )
+        if ( Uses( draw, "Paint" ) || Uses( draw, "PaintGrass" ) || Uses( draw, "PaintWood" ) )
             found.insert( function( draw ) );
     return found;
 }

@@ -63,13 +63,16 @@ std::array<int, 3> GetMean( Win32::Bitmap& picture, int left, int top, int right
 TEST_P( GamePicture, HasSkyAboveGroundBelowAndThePlayerInTheMiddle )
 {
     Win32::Bitmap picture = See( GetParam() );
+    // The evening's, which gets bluer with its height.
+    const auto horizon = GetMean( picture, 0, cHeight * 3 / 10, cWidth, cHeight * 7 / 20 );
     const auto sky = GetMean( picture, 0, 0, cWidth, cHeight / 8 );
-    EXPECT_GT( sky[2], 2 * sky[0] );
-    EXPECT_GT( sky[2], sky[1] );
+    EXPECT_GT( horizon[0], 1.5 * horizon[2] );
+    EXPECT_GT( 2 * sky[2] * horizon[0], 3 * horizon[2] * sky[0] );
     const auto ground = GetMean( picture, 0, cHeight * 7 / 8, cWidth, cHeight );
     EXPECT_GT( ground[1], 1.3 * ground[0] );
     EXPECT_GT( ground[1], 2 * ground[2] );
-    const auto reed = GetMean( picture, cWidth / 2 - 1, cHeight * 3 / 4, cWidth / 2 + 1, cHeight * 5 / 6 );
+    const auto reed =
+        GetMean( picture, cWidth * 2 / 5 - 2, cHeight * 3 / 5, cWidth * 2 / 5, cHeight * 3 / 4 );
     EXPECT_NEAR( reed[0], reed[1], reed[0] / 6 );
     EXPECT_GT( reed[0], 2 * reed[2] );
 }

@@ -9,7 +9,7 @@
 #include <support/TemporaryFolder.h>
 
 /// The sample game with a test at the pad. Its frames have a fixed step, and come only when the test asks for them.
-class Session final : public Yard::Game
+class Session : public Yard::Game
 {
 public:
     static constexpr int cFramesPerSecond = 50;

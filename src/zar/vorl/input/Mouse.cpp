@@ -34,8 +34,8 @@ bool Mouse::HandleWindowMessage( HWND window, unsigned message, WPARAM wParam, L
             OnResized( std::uint16_t( lParam ), std::uint16_t( lParam >> 16 ) );
         break;
     case WM_WINDOWPOSCHANGED:
-        OnWindowPlaced( lParam ); // and the system's own part follows, which sends WM_SIZE
-        break;
+        OnWindowPlaced( lParam );
+        return true; // the system's own part follows, which sends WM_SIZE
     case WM_SETFOCUS:
         m_focused = true;
         ApplyMode( m_mode );

@@ -1,0 +1,220 @@
+#include <platform/desktop/Desktop.h>
+
+#include <algorithm>
+#include <memory>
+#include <thread>
+
+#include <SDL.h>
+
+#include <platform/com/WideText.h>
+#include <platform/desktop/Controllers.h>
+#include <platform/desktop/Keys.h>
+#include <platform/desktop/Pointer.h>
+#include <platform/gpu/Machine.h>
+
+namespace Desktop
+{
+namespace
+{
+
+constexpr Uint32 cSystems = SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER;
+
+struct Ties
+{
+    const std::thread::id thread = std::this_thread::get_id();
+    Windows windows;
+    Pointer pointer{ windows };
+    Controllers controllers;
+};
+
+std::unique_ptr<Ties> g_ties;
+
+/// Modes that a card can show on a monitor, each once.
+std::vector<Gpu::Mode> GetModes( int display )
+{
+    std::vector<Gpu::Mode> modes;
+    for ( int index = SDL_GetNumDisplayModes( display ); index-- > 0; )
+    {
+        SDL_DisplayMode mode;
+        if ( SDL_GetDisplayMode( display, index, &mode ) != 0 )
+            continue;
+        const Gpu::Mode listed{
+            unsigned( mode.w ), unsigned( mode.h ), unsigned( mode.refresh_rate ? mode.refresh_rate : 60 ) };
+        const auto isListed = [&]( const Gpu::Mode& other )
+        {
+            return other.width == listed.width && other.height == listed.height &&
+                   other.frequency == listed.frequency;
+        };
+        if ( std::ranges::none_of( modes, isListed ) )
+            modes.push_back( listed );
+    }
+    return modes;
+}
+
+void TakeMonitors()
+{
+    Win32::Host& host = Win32::GetHost();
+    const std::lock_guard lock( host.mutex );
+    host.monitors.clear();
+    std::vector<Gpu::Output>& outputs = Gpu::GetMachine().cards.front().outputs;
+    outputs.clear();
+    Win32::POINT end;
+    for ( int display = 0; display < SDL_GetNumVideoDisplays(); ++display )
+    {
+        SDL_Rect area;
+        SDL_DisplayMode mode;
+        SDL_GetDisplayBounds( display, &area );
+        SDL_GetDesktopDisplayMode( display, &mode );
+        const char* const name = SDL_GetDisplayName( display );
+        host.monitors.push_back( { .deviceName = L"\\\\.\\DISPLAY" + std::to_wstring( display + 1 ),
+            .friendlyName = Com::ToWide( name ? name : "" ),
+            .area = { area.x, area.y, area.x + area.w, area.y + area.h },
+            .frequency = unsigned( mode.refresh_rate ? mode.refresh_rate : 60 ),
+            .primary = display == 0 } );
+        outputs.push_back( { .monitor = std::size_t( display ), .modes = GetModes( display ) } );
+        end = { std::max( end.x, area.x + area.w ), std::max( end.y, area.y + area.h ) };
+    }
+    host.screen = Win32::Bitmap( end.x, end.y );
+}
+
+void TakeClipboard()
+{
+    Win32::Host& host = Win32::GetHost();
+    const std::lock_guard lock( host.mutex );
+    host.clipboardText.reset();
+    if ( !SDL_HasClipboardText() )
+        return;
+    char* const text = SDL_GetClipboardText();
+    host.clipboardText = text;
+    SDL_free( text );
+}
+
+void Type( const char* text )
+{
+    char* const units = SDL_iconv_string( "UTF-16LE", "UTF-8", text, SDL_strlen( text ) + 1 );
+    const Win32::HWND focus = Win32::GetHost().focus;
+    for ( const auto* unit = reinterpret_cast<const char16_t*>( units ); unit && *unit; ++unit )
+        Win32::PostMessageW( focus, Win32::WM_CHAR, *unit, 1 );
+    SDL_free( units );
+}
+
+void Handle( const SDL_Event& event )
+{
+    switch ( event.type )
+    {
+    case SDL_WINDOWEVENT:
+        // What was copied in another program is read when the user comes back.
+        if ( event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED )
+            TakeClipboard();
+        g_ties->windows.Handle( event.window );
+        break;
+    case SDL_KEYDOWN:
+        if ( const unsigned key = GetVirtualKey( event.key.keysym ) )
+            Win32::GetHost().PressKey( key );
+        break;
+    case SDL_KEYUP:
+        if ( const unsigned key = GetVirtualKey( event.key.keysym ) )
+            Win32::GetHost().ReleaseKey( key );
+        break;
+    case SDL_TEXTINPUT:
+        Type( event.text.text );
+        break;
+    case SDL_MOUSEMOTION:
+        g_ties->pointer.OnMotion( event.motion );
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        g_ties->pointer.OnButton( event.button );
+        break;
+    case SDL_MOUSEWHEEL:
+        g_ties->pointer.OnWheel( event.wheel );
+        break;
+    case SDL_CLIPBOARDUPDATE:
+        TakeClipboard();
+        break;
+    case SDL_JOYDEVICEADDED:
+        g_ties->controllers.Add( event.jdevice.which );
+        break;
+    case SDL_JOYDEVICEREMOVED:
+        g_ties->controllers.Remove( event.jdevice.which );
+        break;
+    case SDL_DISPLAYEVENT:
+        TakeMonitors();
+        break;
+    }
+}
+
+void Follow()
+{
+    if ( !g_ties || std::this_thread::get_id() != g_ties->thread )
+        return;
+    g_ties->windows.Follow();
+    g_ties->pointer.Follow();
+    for ( SDL_Event event; SDL_PollEvent( &event ); )
+        Handle( event );
+    g_ties->controllers.Follow();
+}
+
+} // namespace
+
+Session::Session()
+{
+    // A signal ends the program as before, and so does the program itself, not its last window.
+    SDL_SetHint( SDL_HINT_NO_SIGNAL_HANDLERS, "1" );
+    SDL_SetHint( SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0" );
+    SDL_SetHint( SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0" );
+    // Of the two drivers that need no display, the program has its own.
+    const bool started = SDL_Init( cSystems ) == 0;
+    const std::string driver = started && SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "";
+    m_open = !driver.empty() && driver != "dummy" && driver != "offscreen" && SDL_GetNumVideoDisplays() > 0;
+    if ( !m_open )
+    {
+        m_status = "There is no display: the window exists only in memory";
+        SDL_Quit();
+        return;
+    }
+    TakeMonitors();
+    const Win32::RECT area = Win32::GetHost().monitors.front().area;
+    m_status = "The window is shown by " + driver + " on " +
+               std::to_string( Win32::GetHost().monitors.size() ) + " monitor(s), the first with " +
+               std::to_string( area.right - area.left ) + " x " + std::to_string( area.bottom - area.top );
+    TakeClipboard();
+    g_ties = std::make_unique<Ties>();
+    Win32::GetHost().typesText = false;
+    Win32::GetHost().follow = Follow;
+}
+
+Session::~Session()
+{
+    if ( !m_open )
+        return;
+    Win32::GetHost().follow = nullptr;
+    Win32::GetHost().typesText = true;
+    g_ties.reset();
+    SDL_Quit();
+}
+
+bool HasWindow()
+{
+    return g_ties && g_ties->windows.AreThere();
+}
+
+int Ask( const char* title, const char* text, std::span<const char* const> buttons )
+{
+    std::vector<SDL_MessageBoxButtonData> shown;
+    for ( const char* button : buttons )
+        shown.push_back( { 0, int( shown.size() ), button } );
+    // They stand from right to left.
+    std::ranges::reverse( shown );
+    const SDL_MessageBoxData box{ .flags = SDL_MESSAGEBOX_ERROR,
+        .window = nullptr,
+        .title = title,
+        .message = text,
+        .numbuttons = int( shown.size() ),
+        .buttons = shown.data(),
+        .colorScheme = nullptr };
+    int pressed = -1;
+    return SDL_ShowMessageBox( &box, &pressed ) == 0 ? pressed : -1;
+}
+
+} // namespace Desktop

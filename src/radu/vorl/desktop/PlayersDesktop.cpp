@@ -1,0 +1,45 @@
+#include <vorl/desktop/PlayersDesktop.h>
+
+#include <string>
+#include <vector>
+
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/report/TerminalPrompt.h>
+
+namespace Vorl
+{
+namespace
+{
+
+const DeveloperBoxButton* AskOnScreen( const DeveloperBox& box )
+{
+    if ( !Desktop::HasWindow() )
+        return nullptr;
+    std::string text;
+    for ( const char* part : { box.location, box.message, box.trace } )
+        if ( *part )
+            text.append( part ).append( "\n" );
+    std::vector<const char*> buttons;
+    for ( const DeveloperBoxButton& button : box.buttons )
+        buttons.push_back( button.text );
+    const int pressed = Desktop::Ask( box.title, text.c_str(), buttons );
+    return pressed >= 0 ? &box.buttons[std::size_t( pressed )] : nullptr;
+}
+
+} // namespace
+
+PlayersDesktop::PlayersDesktop()
+{
+    if ( IsThere() && !IsTerminalAtHand() )
+        m_formerPresenter = SetDeveloperBoxPresenter( &AskOnScreen );
+    LogWithLocation( Message( m_session.GetStatus().c_str() ) );
+}
+
+PlayersDesktop::~PlayersDesktop()
+{
+    if ( m_formerPresenter )
+        SetDeveloperBoxPresenter( m_formerPresenter );
+}
+
+} // namespace Vorl

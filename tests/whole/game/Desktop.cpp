@@ -1,0 +1,80 @@
+// The game on a display, with somebody at the keyboard and the mouse.
+
+#include "Session.h"
+
+#include <platform/gpu/Presentation.h>
+#include <platform/win32/Keyboard.h>
+#include <support/VirtualDisplay.h>
+#include <vorl/desktop/PlayersDesktop.h>
+#include <vorl/gui/GuiManager.h>
+
+using namespace Vorl;
+
+namespace
+{
+
+class SeenSession final : public Session
+{
+public:
+    using Session::Session;
+
+private:
+    bool Initialize( Vector<UtfString> arguments ) override
+    {
+        m_desktop.emplace();
+        return m_desktop->IsThere() && Session::Initialize( std::move( arguments ) );
+    }
+
+    Optional<PlayersDesktop> m_desktop;
+};
+
+/// Whether the display shows what the card has drawn, at the window's place.
+bool IsSeen( const VirtualDisplay& display, Win32::HWND window )
+{
+    const Win32::Bitmap drawn = Gpu::ReadWindow( window );
+    const std::vector<std::uint32_t> seen = display.Read();
+    Win32::POINT corner;
+    Win32::ClientToScreen( window, &corner );
+    std::size_t equal = 0;
+    for ( int y = 0; y < drawn.height; ++y )
+        for ( int x = 0; x < drawn.width; ++x )
+            equal += drawn.pixels[std::size_t( y * drawn.width + x )] ==
+                     seen[std::size_t( ( corner.y + y ) * VirtualDisplay::cWidth + corner.x + x )];
+    return !drawn.pixels.empty() && equal == drawn.pixels.size();
+}
+
+void PlayOnDisplay( const VirtualDisplay& display, Session& game )
+{
+    const Win32::HWND window = game.GetWindow().handle;
+    GuiManager& gui = *GuiManager::Instance();
+
+    ASSERT_TRUE( gui.FindScreen( "menu" ) );
+    EXPECT_TRUE( game.WaitUntil( [&] { return IsSeen( display, window ); } ) );
+
+    // Nobody manages the windows of this display.
+    ASSERT_TRUE( display.Do( "search --onlyvisible --name Yard windowfocus" ) );
+    ASSERT_TRUE( display.Do( "key Return" ) );
+    ASSERT_TRUE( game.WaitUntil( [&] { return !gui.FindScreen( "menu" ); } ) );
+    ASSERT_TRUE( game.WaitUntil( [&] { return game.FindNamed( "player" ).IsValid(); } ) );
+
+    const Math::Vector3 start = game.GetPosition( game.FindNamed( "player" ) );
+    const auto hasWalked = [&]
+    { return ( game.GetPosition( game.FindNamed( "player" ) ) - start ).Length() > 0.5f; };
+    display.Do( "keydown w" );
+    EXPECT_TRUE( game.WaitUntil( hasWalked ) );
+    display.Do( "keyup w" );
+    EXPECT_TRUE( game.WaitUntil( [] { return Win32::GetAsyncKeyState( 'W' ) == 0; } ) );
+
+    display.Do( "search --onlyvisible --name Yard windowsize 500 300" );
+    EXPECT_TRUE( game.WaitUntil( [&]
+        { return game.GetRenderWindow().getWidth() == 500 && game.GetRenderWindow().getHeight() == 300; } ) );
+}
+
+} // namespace
+
+TEST_P( WholeGame, IsSeenAndPlayedOnADisplay )
+{
+    const VirtualDisplay display;
+    ASSERT_TRUE( display.Do( "mousemove 1 1" ) ); // away from the buttons, where it would choose one
+    Launch( MakeUnique<SeenSession>( options, [&]( Session& game ) { PlayOnDisplay( display, game ); } ) );
+}
