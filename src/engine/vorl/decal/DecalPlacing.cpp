@@ -113,20 +113,19 @@ void DecalSystem::CreateDecal(
     m_lastEnts.push_back( ent );
 }
 
-/// One that is missing or broken is reported for the first shot only. A broken one is read again when its file changes.
+/// One that is missing or broken is reported for the first shot only.
 SharedPtr<EntityBlueprint> DecalSystem::FindBlueprint( IdString name )
 {
     ResourceManager& resources = *ResourceManager::Instance();
-    const TypeHash type = Vorl::GetTypeHash<EntityBlueprint>();
-    SharedPtr<Resource> found = resources.FindResource( name.GetStringHash(), type );
-    if ( found && found->GetState() == ResourceState::Failed && m_missingBlueprints.contains( name ) )
-        return nullptr;
-    found = resources.LoadResource( name.GetStringHash(), type, true );
-    if ( found && found->IsLoaded() )
-        return std::static_pointer_cast<EntityBlueprint>( found );
+    if ( SharedPtr<EntityBlueprint> found = resources.LoadOnce<EntityBlueprint>( name, false ) )
+        return found;
     if ( m_missingBlueprints.insert( name ).second )
-        Assert( Message( "Decals are dropped: there is no ", found ? "usable " : "", "blueprint `",
+    {
+        const bool isThere =
+            bool( resources.FindResource( name.GetStringHash(), Vorl::GetTypeHash<EntityBlueprint>() ) );
+        Assert( Message( "Decals are dropped: there is no ", isThere ? "usable " : "", "blueprint `",
             name.GetString(), "`" ) );
+    }
     return nullptr;
 }
 

@@ -9,15 +9,9 @@
 namespace Vorl
 {
 
-/// Null when there is none. A broken one is not read and reported again for each effect, only when it is reloaded.
 static SharedPtr<EntityBlueprint> LoadBlueprint( IdString name )
 {
-    ResourceManager& resources = *ResourceManager::Instance();
-    SharedPtr<Resource> found =
-        resources.FindResource( name.GetStringHash(), GetTypeHash<EntityBlueprint>() );
-    if ( found && !found->IsLoaded() && found->GetState() != ResourceState::Failed )
-        found = resources.LoadResource( name.GetStringHash(), GetTypeHash<EntityBlueprint>(), true );
-    return std::static_pointer_cast<EntityBlueprint>( found );
+    return ResourceManager::Instance()->LoadOnce<EntityBlueprint>( name, false );
 }
 
 /// One way through a description and its base blueprints. `isInside` tells whether the nearest named group
@@ -109,9 +103,8 @@ void EffectFinder::VisitGroup(
     const EffectDesc& description, IdString origin, StringHash group, const Visitor& visitor )
 {
     // By its name: the one that an entity holds may have been replaced, or be unread as in a loaded world.
-    const SharedPtr<EntityBlueprint> source = origin.IsEmpty() ? nullptr : LoadBlueprint( origin );
-    GroupWalk( *this, group, visitor )
-        .Run( description, source && source->IsLoaded() ? &source->m_template : nullptr );
+    const SharedPtr<EntityBlueprint> source = LoadBlueprint( origin );
+    GroupWalk( *this, group, visitor ).Run( description, source ? &source->m_template : nullptr );
 }
 
 SharedPtr<EntityBlueprint> EffectFinder::FindEffectBlueprint( IdString name )
@@ -127,11 +120,12 @@ SharedPtr<EntityBlueprint> EffectFinder::FindBlueprint( IdString name )
 {
     if ( name.IsEmpty() ) // as one of a random choice, it stands for showing nothing
         return nullptr;
-    const SharedPtr<EntityBlueprint> found = LoadBlueprint( name );
-    if ( found && found->IsLoaded() )
+    if ( SharedPtr<EntityBlueprint> found = LoadBlueprint( name ) )
         return found;
+    const bool isThere = bool(
+        ResourceManager::Instance()->FindResource( name.GetStringHash(), GetTypeHash<EntityBlueprint>() ) );
     ReportOnce( name,
-        found ? "is named by an effect but cannot be loaded" : "is named by an effect but does not exist" );
+        isThere ? "is named by an effect but cannot be loaded" : "is named by an effect but does not exist" );
     return nullptr;
 }
 
