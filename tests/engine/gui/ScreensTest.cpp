@@ -111,6 +111,7 @@ struct GuiScreens : GuiInputTest
     {
         screen = gui.OpenScreen( "saves", model );
         saves = screen->GetNavMachine().Find<GuiScrollList>( "saves" );
+        count = 0;
         saves->GetChoiceCallbacks().Add( [this]( GuiNavNode* chosen ) { Mark( chosen ); } );
         for ( int i = 0; i < 10; ++i )
             AddSave( "save " + std::to_string( i ),
@@ -132,8 +133,13 @@ struct GuiScreens : GuiInputTest
             .Add(
                 [&]
                 {
-                    AddSave( "new", saves->GetInnerMachine().GetNode( "save 0" ), GUI_UP );
-                    saves->Choose( *saves->GetInnerMachine().GetNode( "new" ) );
+                    GuiNavMachine& entries = saves->GetInnerMachine();
+                    const GuiNavNode* top = saves->GetChosen();
+                    while ( const auto* above = top ? entries.FindNeighbour( *top, GUI_UP ) : nullptr )
+                        top = above;
+                    const std::string name = "save " + std::to_string( count );
+                    AddSave( name, top, GUI_UP );
+                    saves->Choose( *entries.GetNode( name.c_str() ) );
                     return true;
                 } );
         Tick();
@@ -237,7 +243,7 @@ TEST_F( GuiScreens, SavedGamesComeAndGoWhileTheyAreWorkedBlind )
         Press( keys.right );
         Press( keys.accept );
         Press( keys.up );
-        EXPECT_EQ( GetSelected( saves->GetInnerMachine() ), "new" );
+        EXPECT_EQ( GetSelected( saves->GetInnerMachine() ), "save 10" );
         EXPECT_EQ( saves->GetArea().GetContent().GetOffset().y, 0 );
         Press( keys.down, 9 );
         EXPECT_EQ( GetSelected( saves->GetInnerMachine() ), "save 8" );
