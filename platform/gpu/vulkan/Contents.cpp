@@ -1,6 +1,8 @@
 #include <platform/gpu/vulkan/Contents.h>
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
 #include <cstring>
 
 #include <platform/gpu/vulkan/Image.h>
@@ -18,23 +20,41 @@ constexpr std::uint64_t cPlaneTexel = 4;
 // the other, where each subresource begins as the depth does and goes on byte by byte. In a texture they fill 32 bits
 // together, or are a float and a byte in 64 bits.
 
-void Separate(
-    const std::byte* texels, unsigned size, std::uint64_t count, std::byte* depth, std::byte* stencil )
+// Where a card has no 24 bits, Vulkan's depth is a float in any case.
+
+constexpr double cMost24Bits = 0xFFFFFF;
+
+bool Is24BitsAsFloat( const Image& image, unsigned size )
 {
+    return size == cPlaneTexel && image.format == VK_FORMAT_D32_SFLOAT_S8_UINT;
+}
+
+void Separate( const std::byte* texels, unsigned size, std::uint64_t count, const Image& image,
+    std::byte* depth, std::byte* stencil )
+{
+    const bool converts = Is24BitsAsFloat( image, size );
     for ( std::uint64_t texel = 0; texel < count; ++texel )
     {
-        std::memcpy(
-            depth + texel * cPlaneTexel, texels + texel * size, size == cPlaneTexel ? 3 : cPlaneTexel );
+        std::uint32_t value = 0;
+        std::memcpy( &value, texels + texel * size, size == cPlaneTexel ? 3 : cPlaneTexel );
+        if ( converts )
+            value = std::bit_cast<std::uint32_t>( float( value / cMost24Bits ) );
+        std::memcpy( depth + texel * cPlaneTexel, &value, cPlaneTexel );
         stencil[texel] = texels[texel * size + ( size == cPlaneTexel ? 3 : 4 )];
     }
 }
 
-void Join(
-    const std::byte* depth, const std::byte* stencil, std::uint64_t count, unsigned size, std::byte* texels )
+void Join( const std::byte* depth, const std::byte* stencil, std::uint64_t count, const Image& image,
+    unsigned size, std::byte* texels )
 {
+    const bool converts = Is24BitsAsFloat( image, size );
     for ( std::uint64_t texel = 0; texel < count; ++texel )
     {
-        std::memcpy( texels + texel * size, depth + texel * cPlaneTexel, cPlaneTexel );
+        std::uint32_t value = 0;
+        std::memcpy( &value, depth + texel * cPlaneTexel, cPlaneTexel );
+        if ( converts )
+            value = std::uint32_t( std::lround( std::bit_cast<float>( value ) * cMost24Bits ) );
+        std::memcpy( texels + texel * size, &value, cPlaneTexel );
         texels[texel * size + ( size == cPlaneTexel ? 3 : 4 )] = stencil[texel];
     }
 }
@@ -91,7 +111,7 @@ Image* BringToCard( const Resource& texture, bool depth )
         for ( const Subresource& part : texture.subresources )
         {
             std::byte* const depths = planes->GetBytes() + part.offset / size * cPlaneTexel;
-            Separate( bytes->GetBytes() + part.offset, size, part.GetSize() / size, depths,
+            Separate( bytes->GetBytes() + part.offset, size, part.GetSize() / size, image, depths,
                 depths + texture.GetSize() / size * cPlaneTexel );
         }
         bytes = planes;
@@ -140,8 +160,8 @@ void FetchBytes( const Resource& texture )
         for ( const Subresource& part : texture.subresources )
         {
             const std::byte* const depths = bytes->GetBytes() + part.offset / size * cPlaneTexel;
-            Join( depths, depths + texture.GetSize() / size * cPlaneTexel, part.GetSize() / size, size,
-                texture.contents.memory->GetBytes() + part.offset );
+            Join( depths, depths + texture.GetSize() / size * cPlaneTexel, part.GetSize() / size, *image,
+                size, texture.contents.memory->GetBytes() + part.offset );
         }
 }
 
@@ -178,8 +198,8 @@ std::vector<std::byte> ReadFirstBlock( const Resource& texture )
 
     image->firstBlock.resize( block.bytes );
     if ( image->aspects == cBothAspects )
-        Join(
-            planes->GetBytes(), planes->GetBytes() + cPlaneTexel, 1, block.bytes, image->firstBlock.data() );
+        Join( planes->GetBytes(), planes->GetBytes() + cPlaneTexel, 1, *image, block.bytes,
+            image->firstBlock.data() );
     else
         std::memcpy( image->firstBlock.data(), planes->GetBytes(), block.bytes );
     image->firstBlockBatch = image->used.lastWrite;

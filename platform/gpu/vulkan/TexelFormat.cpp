@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include <platform/gpu/vulkan/Context.h>
+
 namespace Gpu::Vulkan
 {
 namespace
@@ -113,6 +115,19 @@ constexpr auto cByNumber = []
     return formats;
 }();
 
+/// Direct3D promises it, but some makers' cards have only floats, which are as exact.
+bool Has24BitDepth()
+{
+    static const bool s_has = []
+    {
+        VkFormatProperties properties;
+        vkGetPhysicalDeviceFormatProperties(
+            GetContext().physicalDevice, VK_FORMAT_D24_UNORM_S8_UINT, &properties );
+        return ( properties.optimalTilingFeatures & VK_FORMAT_FEATURE_DEPTH_STENCIL_ATTACHMENT_BIT ) != 0;
+    }();
+    return s_has;
+}
+
 } // namespace
 
 VkFormat GetColourFormat( DXGI_FORMAT format )
@@ -136,7 +151,7 @@ VkFormat GetDepthFormat( DXGI_FORMAT format )
     case DXGI_FORMAT_D24_UNORM_S8_UINT:
     case DXGI_FORMAT_R24_UNORM_X8_TYPELESS:
     case DXGI_FORMAT_X24_TYPELESS_G8_UINT:
-        return VK_FORMAT_D24_UNORM_S8_UINT;
+        return Has24BitDepth() ? VK_FORMAT_D24_UNORM_S8_UINT : VK_FORMAT_D32_SFLOAT_S8_UINT;
     case DXGI_FORMAT_R32G8X24_TYPELESS:
     case DXGI_FORMAT_D32_FLOAT_S8X24_UINT:
     case DXGI_FORMAT_R32_FLOAT_X8X24_TYPELESS:
