@@ -259,7 +259,8 @@ TEST_F( StateMachines, AScriptMayRemoveItsOwnEntityAndThoseAfterIt )
 
 TEST_F( StateMachines, TheSameErrorIsToldOnceUntilTheScriptIsEdited )
 {
-    const Entity first = Start( "function Then( moment ) if moment == 'a.' then error( 'no' ) end end" );
+    const Entity first =
+        Start( "function Then( moment ) if moment == 'a.' then error( 'no way for ' .. entity, 0 ) end end" );
     const IdString script = world.GetComponent<const StateMachineComponent>( first )->script;
     world.AddComponent( world.CreateEntity(), StateMachineComponent( script ) );
     Run( 4 );

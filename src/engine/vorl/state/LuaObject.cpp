@@ -82,15 +82,23 @@ inline bool LuaObject::CallPushed( int argumentCount, int resultCount ) const
     return false;
 }
 
-/// The script and line with which Lua begins the text of an error, or all of its first line.
+/// The script and line with which Lua begins the text of an error. One without, whose text may be another each time, has
+/// them in its stack trace; or else its first line counts.
 static UtfStringView GetPlace( UtfStringView text )
 {
-    const UtfStringView line = text.substr( 0, text.find( '\n' ) );
-    std::size_t end = line.find( ':' );
-    while (
-        end != line.npos && ++end < line.size() && std::isdigit( static_cast<unsigned char>( line[end] ) ) )
-        ;
-    return end != line.npos && end < line.size() && line[end] == ':' ? line.substr( 0, end ) : line;
+    const auto isDigit = []( unsigned char character ) { return std::isdigit( character ) != 0; };
+    for ( UtfStringView rest = text; !rest.empty(); )
+    {
+        const UtfStringView line = rest.substr( 0, rest.find( '\n' ) );
+        rest.remove_prefix( std::min( line.size() + 1, rest.size() ) );
+        const std::size_t number = line.find( ':' ) + 1;
+        std::size_t end = number;
+        while ( number > 0 && end < line.size() && isDigit( line[end] ) )
+            ++end;
+        if ( end > number && end < line.size() && line[end] == ':' )
+            return line.substr( 0, end );
+    }
+    return text.substr( 0, text.find( '\n' ) );
 }
 
 void LuaObject::ReportError() const
