@@ -14,6 +14,7 @@
 #include <vorl/action/ActionMapResource.h>
 #include <vorl/animation/AnimationGraph.h>
 #include <vorl/blueprint/EntityBlueprint.h>
+#include <vorl/blueprint/Spawning.h>
 #include <vorl/data/PTreeReaderKvp.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/graphics/Mesh.h>
@@ -62,10 +63,18 @@ auto Files( std::vector<std::string> endings )
     };
 }
 
+void RunWorld( World& world )
+{
+    for ( int frame = 0; frame < 2; ++frame )
+        world.Update( 0.02f );
+}
+
 /// The functions that the loading of resources calls.
 struct PluginAccess : ResourcePlugin
 {
-    static void Read( ResourcePlugin& plugin, const Sample& file )
+    using Use = std::function<void( const SharedPtr<Resource>& )>;
+
+    static void Read( ResourcePlugin& plugin, const Sample& file, const Use& use )
     {
         const auto list = &PluginAccess::ListResources;
         const auto create = &PluginAccess::Create;
@@ -79,7 +88,8 @@ struct PluginAccess : ResourcePlugin
         {
             const SharedPtr<Resource> resource = ( plugin.*create )( name );
             MemoryStream stream = ToStream( file.bytes );
-            ( plugin.*prepare )( *resource, stream );
+            if ( ( plugin.*prepare )( *resource, stream ) )
+                use( resource );
             ( plugin.*unload )( *resource );
         }
     }
@@ -88,7 +98,22 @@ struct PluginAccess : ResourcePlugin
 template<class T>
 void ReadAs( Yard::Game&, const Sample& file )
 {
-    PluginAccess::Read( *ResourceManager::Instance()->GetPlugin( GetTypeHash<T>() ), file );
+    PluginAccess::Read(
+        *ResourceManager::Instance()->GetPlugin( GetTypeHash<T>() ), file, []( const auto& ) {} );
+}
+
+void Spawn( Yard::Game& game, const Sample& file )
+{
+    World& world = game.GetWorld();
+    PluginAccess::Read( *ResourceManager::Instance()->GetPlugin( GetTypeHash<EntityBlueprint>() ), file,
+        [&]( const SharedPtr<Resource>& blueprint )
+        {
+            const Entity ent =
+                SpawnFromBlueprint( world, std::static_pointer_cast<EntityBlueprint>( blueprint ), {} );
+            RunWorld( world );
+            world.RemoveEntity( ent );
+            RunWorld( world );
+        } );
 }
 
 /// Small ones, in every format that has its reader.
@@ -124,8 +149,7 @@ void Look( Yard::Game&, const Sample& picture )
 std::vector<Sample> SaveWorld( Yard::Game& game, const std::filesystem::path& )
 {
     game.Play();
-    for ( int frame = 0; frame < 5; ++frame )
-        game.GetWorld().Update( 0.02f );
+    RunWorld( game.GetWorld() );
     PTree tree;
     TextSerializer text( tree, SerializationArchive::Mode::Writing );
     MemoryStream written, binary;
@@ -144,13 +168,14 @@ void LoadWorld( Yard::Game& game, const Sample& save )
     {
         BinarySerializer archive( stream, SerializationArchive::Mode::Reading );
         game.GetWorld().Load( archive );
-        return;
+        return RunWorld( game.GetWorld() );
     }
     PTree tree;
     if ( !PTreeReaderKvp( tree ).Read( &stream ) )
         return;
     TextSerializer archive( tree );
     game.GetWorld().Load( archive );
+    RunWorld( game.GetWorld() );
 }
 
 void Listen( Yard::Game&, const Sample& file )
@@ -245,7 +270,7 @@ void Compile( Yard::Game&, const Sample& source )
 
 const Reader cReaders[] = {
     { "worlds", &SaveWorld, &LoadWorld },
-    { "blueprints", Files( { ".blueprint" } ), &ReadAs<EntityBlueprint> },
+    { "blueprints", Files( { ".blueprint" } ), &Spawn },
     { "screens", Files( { ".gui" } ), &ReadAs<GuiFile> },
     { "styles", Files( { ".textstyle" } ), &ReadAs<GuiTextStyleFile> },
     { "particles", Files( { ".particle" } ), &ReadAs<Particle> },
