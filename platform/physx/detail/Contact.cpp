@@ -109,7 +109,7 @@ Contact::Contact( const btManifoldPoint& point, const Body& a, const Body& b, Mo
         row->Apply( row->impulse, motionA, motionB );
 }
 
-void Contact::Solve( Motion& a, Motion& b )
+void Contact::SolveFriction( Motion& a, Motion& b )
 {
     const auto getSpeed = [&]( const Row& row )
     { return row.GetSpeed( a.linear, a.angular, b.linear, b.angular ); };
@@ -126,9 +126,12 @@ void Contact::Solve( Motion& a, Motion& b )
     }
     m_along.Apply( along - std::exchange( m_along.impulse, along ), a, b );
     m_across.Apply( across - std::exchange( m_across.impulse, across ), a, b );
+}
 
-    const float impulse =
-        std::max( m_normal.impulse + m_normal.mass * ( m_speed - getSpeed( m_normal ) ), 0.f );
+void Contact::SolveNormal( Motion& a, Motion& b )
+{
+    const float parting = m_normal.GetSpeed( a.linear, a.angular, b.linear, b.angular );
+    const float impulse = std::max( m_normal.impulse + m_normal.mass * ( m_speed - parting ), 0.f );
     m_normal.Apply( impulse - std::exchange( m_normal.impulse, impulse ), a, b );
 
     if ( m_pushSpeed == 0 )

@@ -37,7 +37,8 @@ public:
     Contact( const btManifoldPoint& point, const Body& a, const Body& b, Motion& motionA, Motion& motionB,
         const btContactSolverInfo& info );
 
-    void Solve( Motion& a, Motion& b );
+    void SolveFriction( Motion& a, Motion& b );
+    void SolveNormal( Motion& a, Motion& b );
 
     void Store( btManifoldPoint& point ) const;
 

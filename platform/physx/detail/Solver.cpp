@@ -32,11 +32,16 @@ std::array<std::uint32_t, 3> GetFirstPoint( const btPersistentManifold& manifold
         FromBullet( manifold.getContactPoint( 0 ).m_localPointA ) );
 }
 
-bool ComesBefore( const btPersistentManifold* a, const btPersistentManifold* b )
+/// Those with what has no mass to move come last: they have the last word, so that nothing is pressed into the ground.
+std::uint64_t GetOrder( const btPersistentManifold& manifold )
 {
-    const std::pair first( Body::Of( a->getBody0() ).name, Body::Of( a->getBody1() ).name ),
-        second( Body::Of( b->getBody0() ).name, Body::Of( b->getBody1() ).name );
-    return first != second ? first < second : GetFirstPoint( *a ) < GetFirstPoint( *b );
+    const btCollisionObject &a = *manifold.getBody0(), &b = *manifold.getBody1();
+    const std::uint64_t isLast = a.isStaticOrKinematicObject() || b.isStaticOrKinematicObject();
+    std::uint64_t mixed = Body::Of( &a ).name * 0x9E3779B97F4A7C15 +
+                          Body::Of( &b ).name * 0xC2B2AE3D27D4EB4F +
+                          std::uint64_t( manifold.getContactPoint( 0 ).m_lifeTime ) * 0x165667B19E3779F9;
+    mixed = ( mixed ^ mixed >> 32 ) * 0xD6E8FEB86659FD93;
+    return isLast << 63 | mixed >> 1;
 }
 
 } // namespace
@@ -65,8 +70,9 @@ btScalar Solver::solveGroup( btCollisionObject** bodies, int bodyCount, btPersis
     for ( btPersistentManifold* manifold : std::span( manifolds, manifoldCount ) )
         if ( manifold->getNumContacts() > 0 )
         {
-            m_pairs.push_back( { manifold, FindMotion( *manifold->getBody0() ),
-                FindMotion( *manifold->getBody1() ), m_contactCount } );
+            m_pairs.push_back(
+                { manifold, FindMotion( *manifold->getBody0() ), FindMotion( *manifold->getBody1() ),
+                    m_contactCount, std::uint32_t( manifold->getNumContacts() ), GetOrder( *manifold ) } );
             m_contactCount += std::uint32_t( manifold->getNumContacts() );
         }
     island.endPair = std::uint32_t( m_pairs.size() );
@@ -122,26 +128,45 @@ void Solver::Begin( const Pair& pair, const btContactSolverInfo& info )
     Change( pair,
         [&]( Motion& a, Motion& b )
         {
-            for ( int i = 0; i < pair.manifold->getNumContacts(); ++i )
+            for ( int i = 0; i < int( pair.contactCount ); ++i )
                 m_contacts[pair.firstContact + i] = Contact(
                     pair.manifold->getContactPoint( i ), *m_bodies[pair.a], *m_bodies[pair.b], a, b, info );
         } );
 }
 
-void Solver::Solve( const Pair& pair )
+void Solver::Solve( const Pair& pair, std::size_t round, void ( Contact::*solve )( Motion&, Motion& ) )
 {
     Change( pair,
         [&]( Motion& a, Motion& b )
         {
-            for ( int i = 0; i < pair.manifold->getNumContacts(); ++i )
-                m_contacts[pair.firstContact + i].Solve( a, b );
+            // Each round begins at another corner, and goes round the other way or not.
+            const std::size_t count = pair.contactCount,
+                              mixed = ( pair.order + round ) * 0x9E3779B97F4A7C15 >> 32,
+                              way = mixed & 1 ? 1 : count - 1;
+            for ( std::size_t i = 0, contact = mixed >> 1; i < count; ++i, contact += way )
+                ( m_contacts[pair.firstContact + contact % count].*solve )( a, b );
         } );
 }
 
 void Solver::End( const Pair& pair )
 {
-    for ( int i = 0; i < pair.manifold->getNumContacts(); ++i )
+    for ( int i = 0; i < int( pair.contactCount ); ++i )
         m_contacts[pair.firstContact + i].Store( pair.manifold->getContactPoint( i ) );
+}
+
+void Solver::Sort( std::span<Pair> pairs )
+{
+    if ( pairs.empty() )
+        return;
+    std::uint32_t contact = pairs.front().firstContact;
+    std::ranges::sort( pairs,
+        []( const Pair& a, const Pair& b )
+        {
+            return a.order != b.order ? a.order < b.order
+                                      : GetFirstPoint( *a.manifold ) < GetFirstPoint( *b.manifold );
+        } );
+    for ( Pair& pair : pairs )
+        pair.firstContact = std::exchange( contact, contact + pair.contactCount );
 }
 
 void Solver::SolveLot( std::span<const Island> islands, const btContactSolverInfo& info )
@@ -151,15 +176,16 @@ void Solver::SolveLot( std::span<const Island> islands, const btContactSolverInf
         for ( std::uint32_t body = island.firstBody; body < island.endBody; ++body )
             m_motions[body] = Motion( *m_bodies[body], info.m_timeStep );
         const std::span pairs( m_pairs.begin() + island.firstPair, m_pairs.begin() + island.endPair );
-        std::ranges::sort( pairs, ComesBefore, &Pair::manifold );
+        Sort( pairs );
         for ( const Pair& pair : pairs )
             Begin( pair, info );
     }
     const std::span pairs(
         m_pairs.begin() + islands.front().firstPair, m_pairs.begin() + islands.back().endPair );
     for ( int iteration = 0; iteration < info.m_numIterations; ++iteration )
-        for ( const Pair& pair : pairs )
-            Solve( pair );
+        for ( const auto solve : { &Contact::SolveFriction, &Contact::SolveNormal } )
+            for ( const Pair& pair : pairs )
+                Solve( pair, iteration, solve );
     for ( const Pair& pair : pairs )
         End( pair );
     for ( const Island& island : islands )
@@ -170,10 +196,11 @@ void Solver::SolveLot( std::span<const Island> islands, const btContactSolverInf
 std::vector<std::size_t> Solver::SortByColour( const Island& island )
 {
     const std::span pairs( m_pairs.begin() + island.firstPair, m_pairs.begin() + island.endPair );
-    std::ranges::sort( pairs, ComesBefore, &Pair::manifold );
+    Sort( pairs );
     constexpr int cMostShared = 64; // more colours than that hold one pair each
     std::vector<std::uint64_t> used( island.endBody - island.firstBody );
     std::vector<std::uint32_t> colours;
+    std::uint64_t early = 0; // colours of pairs that may not come last
     std::vector<std::size_t> sizes( cMostShared );
     for ( const Pair& pair : pairs )
     {
@@ -181,9 +208,11 @@ std::vector<std::size_t> Solver::SortByColour( const Island& island )
         const auto find = [&]( std::uint32_t body ) -> std::uint64_t&
         { return body >= island.firstBody && body < island.endBody ? used[body - island.firstBody] : none; };
         std::uint64_t &a = find( pair.a ), &b = find( pair.b );
-        std::uint32_t colour = std::uint32_t( std::countr_one( a | b ) );
+        const bool isLast = pair.order >> 63;
+        std::uint32_t colour = std::uint32_t( std::countr_one( a | b | ( isLast ? early : 0 ) ) );
         if ( colour < cMostShared )
         {
+            early |= isLast ? 0 : 1ull << colour;
             a |= 1ull << colour;
             b |= 1ull << colour;
         }
@@ -205,7 +234,7 @@ std::vector<std::size_t> Solver::SortByColour( const Island& island )
     for ( Pair& pair : sorted )
     {
         pair.firstContact = contact;
-        contact += std::uint32_t( pair.manifold->getNumContacts() );
+        contact += pair.contactCount;
     }
     std::ranges::copy( sorted, pairs.begin() );
     std::erase( sizes, 0u );
@@ -240,7 +269,8 @@ void Solver::SolveLarge( const Island& island, const btContactSolverInfo& info )
                 else if ( step <= colours.size() )
                     Begin( m_pairs[firstPairs[step] + i], info );
                 else
-                    Solve( m_pairs[firstPairs[step] + i] );
+                    for ( const auto solve : { &Contact::SolveFriction, &Contact::SolveNormal } )
+                        Solve( m_pairs[firstPairs[step] + i], step / colours.size(), solve );
         } )
         .Run( m_runner );
 }

@@ -9,7 +9,8 @@
 namespace physx::detail
 {
 
-/// Solves contacts side by side, in an order that follows from the bodies' names alone. It is given the islands one by
+/// Solves contacts side by side, in an order that follows from the bodies' names and the age of their contacts alone.
+/// It is another one in each step, as stacks lean towards what is always solved first. It is given the islands one by
 /// one. When it has all, it takes small ones together, each lot on one thread. A large one is shared out in colours:
 /// no two pairs of a colour share a body that moves, so that they can be solved at once.
 class Solver final : public btConstraintSolver
@@ -35,7 +36,8 @@ private:
     {
         btPersistentManifold* manifold;
         std::uint32_t a, b; ///< motions
-        std::uint32_t firstContact;
+        std::uint32_t firstContact, contactCount;
+        std::uint64_t order;
     };
 
     /// Ranges of the lists below.
@@ -50,7 +52,10 @@ private:
     void Change( const Pair& pair, PxVisitor<Motion&, Motion&> change );
 
     void Begin( const Pair& pair, const btContactSolverInfo& info );
-    void Solve( const Pair& pair );
+    void Solve( const Pair& pair, std::size_t round, void ( Contact::*solve )( Motion&, Motion& ) );
+
+    /// Puts pairs in order, and their contacts too.
+    void Sort( std::span<Pair> pairs );
     void End( const Pair& pair );
 
     void SolveLot( std::span<const Island> islands, const btContactSolverInfo& info );

@@ -141,6 +141,49 @@ TEST( Playground, ThingsMoveOnTrianglesAsOnABox )
         }
 }
 
+TEST( Playground, TowersAndWallsStandAndHeavyThingsPressNothingIntoTheGround )
+{
+    struct Pile
+    {
+        const char* name;
+        PxVec3 half; ///< of its pieces
+        int length, height;
+        float topMass;
+        float mostLean;
+    };
+
+    constexpr Pile cPiles[] = { { "tower", { 0.5f, 0.5f, 0.5f }, 1, 10, 1, 0.3f },
+        { "wall", { 0.25f, 0.125f, 0.125f }, 20, 15, 1, 0.3f },
+        { "tank on a crate", { 0.5f, 0.5f, 0.5f }, 1, 2, 1000, 10 } };
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const Pile& pile : cPiles )
+        {
+            SCOPED_TRACE( testing::Message() << pile.name << " on a " << name );
+            PxScene scene;
+            scene.createActor( { .shapes = { ground } } );
+            std::vector<std::pair<PxRigidActor*, PxVec3>> pieces;
+            for ( int i = 0; i < pile.length * pile.height; ++i )
+            {
+                const int row = i / pile.length;
+                const PxVec3 place{ ( float( i % pile.length ) + 0.3f * float( row % 2 ) ) * 0.505f,
+                    ( 2 * float( row ) + 1 ) * pile.half.y, 0.2f };
+                const PxVec3 center = pile.length > 1 ? place : PxVec3{ 0.3f, place.y, 0.2f };
+                pieces.emplace_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                                         .pose = { center },
+                                         .shapes = { { PxBoxGeometry{ pile.half } } },
+                                         .mass = row + 1 == pile.height ? pile.topMass : 1,
+                                         .name = std::uint64_t( i ) + 1 } ),
+                    center );
+            }
+            scene.simulate( cStep, 240 );
+            for ( const auto& [piece, start] : pieces )
+            {
+                EXPECT_GT( piece->getGlobalPose().p.y, 0 );
+                EXPECT_THAT( piece->getGlobalPose().p, IsAt( start, pile.mostLean ) );
+            }
+        }
+}
+
 TEST( Playground, ACharacterWithAShieldKeepsToSlopesStairsAndLifts )
 {
     struct Way
