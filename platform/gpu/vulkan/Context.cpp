@@ -223,6 +223,9 @@ bool Check( VkResult result, const char* what )
     if ( result != VK_SUCCESS )
         GetMachine().Complain(
             std::string( "Vulkan: " ) + what + " failed with " + std::to_string( result ) );
+    if ( result == VK_ERROR_DEVICE_LOST )
+        for ( Card& card : GetMachine().cards )
+            GetMachine().Lose( card );
     return result == VK_SUCCESS;
 }
 

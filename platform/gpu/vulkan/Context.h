@@ -27,7 +27,7 @@ const Context& GetContext();
 /// The first kind of memory that is among `kinds` and has what is wanted.
 unsigned FindMemoryType( unsigned kinds, VkMemoryPropertyFlags wanted );
 
-/// Complains of what failed, and answers whether all is well.
+/// Complains of what failed, and answers whether all is well. When the machine's card is lost, so are ours.
 bool Check( VkResult result, const char* what );
 
 } // namespace Gpu::Vulkan

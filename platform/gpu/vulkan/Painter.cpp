@@ -98,7 +98,10 @@ Painter::Entry Painter::Describe( const Fed& fed, VkDescriptorType type )
         size = std::min( size, fed.need->constantBytes ? fed.need->constantBytes : cMaxConstants );
     if ( type == VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER || type == VK_DESCRIPTOR_TYPE_STORAGE_BUFFER )
         return { .buffer = part.buffer, .offset = part.offset, .size = size };
-    const VkFormat format = GetColourFormat( view.format );
+    // Buffers that are bound by their address, or as structures, tell no format.
+    const DXGI_FORMAT texel =
+        view.format == DXGI_FORMAT_UNKNOWN ? DXGI_FORMAT_R32G32B32A32_FLOAT : view.format;
+    const VkFormat format = GetColourFormat( texel );
     if ( format == VK_FORMAT_UNDEFINED )
         return {};
     const auto texels = std::make_shared<TexelView>(
@@ -106,7 +109,7 @@ Painter::Entry Painter::Describe( const Fed& fed, VkDescriptorType type )
             .buffer = part.buffer,
             .format = format,
             .offset = part.offset,
-            .range = size / GetBlock( view.format ).bytes * GetBlock( view.format ).bytes } );
+            .range = size / GetBlock( texel ).bytes * GetBlock( texel ).bytes } );
     m_stream.Keep( texels );
     return { .texels = texels->view };
 }

@@ -4,6 +4,7 @@
 
 #include <platform/gpu/Machine.h>
 #include <platform/gpu/Queue.h>
+#include <platform/gpu/vulkan/Context.h>
 #include <platform/hlsl/Shader.h>
 
 using namespace Gpu;
@@ -165,4 +166,21 @@ TEST_F( Draws, DispatchesWriteBuffersAndTextures )
         CopyBytes{ read->GetAddress(), list->GetAddress(), 64 } );
     EXPECT_THAT( Read( *target ), Each( 0xFF00FF00 ) );
     EXPECT_EQ( reinterpret_cast<const unsigned*>( read->GetBytes() )[6], 12u );
+}
+
+TEST_F( Draws, ReadBuffersThatTellNoFormatAsFourFloats )
+{
+    constexpr std::array cColours{ 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 1.0f, 0.0f, 1.0f };
+    const auto list = device->CreateResource( { .width = sizeof( cColours ) } );
+    std::memcpy( list->GetBytes(), cColours.data(), sizeof( cColours ) );
+    Submit( Paint( "Buffer<float4> list; float4 main() : SV_Target { return list[1]; }" ),
+        Bind{ Stage::Pixel, Register::Read, 0, Descriptor::Buffer( list->GetAddress() ) }, cDraw );
+    EXPECT_THAT( Read( *target ), Each( 0xFF00FF00 ) );
+}
+
+TEST_F( Draws, ALostDeviceOfVulkanIsALostCard )
+{
+    EXPECT_FALSE( Vulkan::Check( VK_ERROR_DEVICE_LOST, "vkQueueSubmit2" ) );
+    EXPECT_TRUE( machine.cards[0].lost );
+    EXPECT_THAT( machine.TakeComplaints(), ElementsAre( testing::HasSubstr( "vkQueueSubmit2" ) ) );
 }
