@@ -264,6 +264,7 @@ private:
     Vector3 m_previousPosition;
     Quaternion m_orientation;
     Vector<Particle*> m_affected;
+    bool m_hasAged = false; ///< the visual particles; what is emitted now comes too late for that
 };
 
 template<class Function>

@@ -53,8 +53,8 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
         emitter.setUpParticle( *particle );
         record.direction = RotateVector( m_orientation, record.direction );
         record.position += record.direction * ( m_scaleVelocity * seconds * share ) - way * share;
-        // It is about to age by the whole step, but most are younger.
-        record.timeToLive += seconds * ( 1 - float( index + 1 ) / float( requested ) );
+        // Mostly it is about to age by the whole step, and has to end up at its own age.
+        record.timeToLive += seconds * ( m_hasAged ? -share : 1 - float( index + 1 ) / float( requested ) );
         particle->prepareForEmission();
         for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
             if ( affector->enabled && !affector->markedForEmission )
@@ -179,7 +179,9 @@ std::size_t ParticleTechnique::advance( float seconds, bool affectorsOn )
     else
         for ( Particle& particle : m_pool.getVisualParticles() )
             step( particle, std::true_type() );
+    m_hasAged = true;
     m_pool.visitLivePseudoParticles( stepFully );
+    m_hasAged = false;
     return expiredCount;
 }
 

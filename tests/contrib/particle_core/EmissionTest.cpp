@@ -64,6 +64,21 @@ TEST_F( EmissionTest, EmittedEmittersLeaveATrailAndEnd )
     EXPECT_EQ( technique.getPool().emitters.getLiveCount(), 0u );
 }
 
+TEST_F( EmissionTest, NothingOfALongTimeIsLeftOver )
+{
+    emitter.forceEmission = false;
+    emitter.emits = { ParticleKind::Emitter, "trail" };
+    ParticleEmitter& trail = AddEmitter( technique );
+    trail.name = "trail";
+    trail.emissionRate = 20;
+    trail.timeToLive = { 0.5f };
+    Run( 1, 0.02f );
+    system.advance( 60 );
+    EXPECT_GT( GetHeights().size(), 10u );
+    for ( const Particle& particle : technique.getPool().getVisualParticles() )
+        EXPECT_LE( particle.hot->timeToLive, 0.5f );
+}
+
 TEST_F( EmissionTest, AChainOfEmittersEndsWhenItFadesOut )
 {
     emitter.emits = { ParticleKind::Emitter, "hen" };
