@@ -75,13 +75,37 @@ bool CheckBrackets( const std::string& name, std::string_view text, std::string&
     return true;
 }
 
-/// The reader crashes where a name follows the parameters of a function, as in `float4 f() x;`. The text is
+bool IsWordPart( unsigned char character )
+{
+    return std::isalnum( character ) || character == '_';
+}
+
+/// Words that stand before the type of something.
+bool IsQualifier( std::string_view word )
+{
+    constexpr std::string_view cQualifiers[] = { "in", "out", "inout", "const", "uniform", "linear",
+        "centroid", "nointerpolation", "noperspective", "sample", "precise", "point", "line", "triangle",
+        "lineadj", "triangleadj", "row_major", "column_major", "unorm", "snorm", "unsigned", "static",
+        "extern", "volatile", "groupshared", "shared", "globallycoherent", "inline", "export", "typedef",
+        "struct", "class", "interface" };
+    return std::ranges::find( cQualifiers, word ) != std::end( cQualifiers );
+}
+
+/// The reader crashes where a known name follows a declaration that nothing ends, as in `float4 f() x;`, `float4 f() :
+/// COLOR x;` and `float4 a x;`. So outside all brackets no more than a type and a name may follow one another. It
+/// crashes too where a bracket is not closed by its own kind, or the size of an array begins with no value. The text is
 /// preprocessed.
 bool CheckDeclarations( const std::string& text, std::string name, std::string& errors )
 {
-    int number = 1;
-    int depth = 0;
-    char previous = ' ';
+    int number = 1, angles = 0, words = 0;
+    std::string open; // what closes the brackets
+    bool isSize = false;
+    const auto refuse = [&]( std::string_view word )
+    {
+        errors += "ERROR: " + name + ':' + std::to_string( number ) + ": '" + std::string( word ) +
+                  "' : syntax error\n";
+        return false;
+    };
     std::istringstream lines( text );
     for ( std::string line; std::getline( lines, line ); )
     {
@@ -92,36 +116,50 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
                 directive >> std::quoted( name );
             continue;
         }
-        for ( std::size_t at = 0; at < line.size(); ++at )
+        for ( auto at = line.begin(); at != line.end(); )
         {
-            const auto character = static_cast<unsigned char>( line[at] );
-            if ( std::isspace( character ) )
-                continue;
-            depth += character == '(' || character == '[' || character == '{';
-            depth -= character == ')' || character == ']' || character == '}';
-            if ( depth == 0 && previous == ')' && ( std::isalpha( character ) || character == '_' ) )
+            const char character = *at;
+            if ( IsWordPart( character ) )
             {
-                const auto isPart = []( unsigned char part ) { return std::isalnum( part ) || part == '_'; };
-                const auto end = std::find_if_not( line.begin() + long( at ), line.end(), isPart );
-                errors += "ERROR: " + name + ':' + std::to_string( number ) + ": '" +
-                          std::string( line.begin() + long( at ), end ) + "' : syntax error\n";
-                return false;
+                const auto end = std::find_if_not( at, line.end(), IsWordPart );
+                const std::string word( std::exchange( at, end ), end );
+                isSize = false;
+                if ( open.empty() && angles == 0 && !IsQualifier( word ) && ++words > 2 )
+                    return refuse( word );
+                continue;
             }
-            previous = char( character );
+            ++at;
+            constexpr std::string_view cOpening = "([{", cClosing = ")]}", cBetweenValues = ":;,=.*/%<>&|^?";
+            if ( cBetweenValues.find( character ) != cBetweenValues.npos && isSize )
+                return refuse( { &character, 1 } );
+            if ( !std::isspace( static_cast<unsigned char>( character ) ) )
+                isSize = character == '[';
+            if ( const std::size_t kind = cOpening.find( character ); kind != cOpening.npos )
+                open += cClosing[kind];
+            else if ( cClosing.find( character ) != cClosing.npos )
+            {
+                if ( open.empty() || open.back() != character )
+                    return refuse( { &character, 1 } );
+                open.pop_back();
+            }
+            if ( !open.empty() || character == ']' ||
+                 std::isspace( static_cast<unsigned char>( character ) ) )
+                continue;
+            const bool isEnd = character == ';' || character == '}';
+            angles = isEnd ? 0 : angles + ( character == '<' ) - ( character == '>' && angles > 0 );
+            if ( angles == 0 && character != '>' )
+                words = isEnd ? 0 : character == ')' ? 2 : 1;
         }
         ++number;
     }
-    return true;
+    --number;
+    return open.empty() || refuse( "end of file" );
 }
 
 /// The reader crashes where a parameter of the entry point has no name, as in `float4 f( float4 : COLOR )`. Those of
 /// all functions get one here. The text is preprocessed.
 void NameParameters( std::string& text )
 {
-    static const std::set<std::string_view> qualifiers = { "in", "out", "inout", "const", "uniform", "linear",
-        "centroid", "nointerpolation", "noperspective", "sample", "precise", "point", "line", "triangle",
-        "lineadj", "triangleadj", "row_major", "column_major", "unorm", "snorm", "unsigned" };
-    const auto isPart = []( unsigned char part ) { return std::isalnum( part ) || part == '_'; };
     std::string named;
     int depth = 0, angles = 0, words = 0, count = 0;
     bool isPlain = true;       // neither a value nor a register has begun in this declaration
@@ -129,12 +167,12 @@ void NameParameters( std::string& text )
     for ( auto at = text.begin(); at != text.end(); )
     {
         const char character = *at;
-        if ( isPart( character ) || ( character == '#' && ( named.empty() || named.back() == '\n' ) ) )
+        if ( IsWordPart( character ) || ( character == '#' && ( named.empty() || named.back() == '\n' ) ) )
         {
             const auto end = character == '#' ? std::find( at, text.end(), '\n' )
-                                              : std::find_if_not( at, text.end(), isPart );
+                                              : std::find_if_not( at, text.end(), IsWordPart );
             const std::string_view word( at, end );
-            if ( character != '#' && angles == 0 && !qualifiers.contains( word ) )
+            if ( character != '#' && angles == 0 && !IsQualifier( word ) )
                 words += word == "void" ? 2 : 1;
             named += word;
             at = end;

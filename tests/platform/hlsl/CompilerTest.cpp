@@ -106,6 +106,11 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
         { "#include \"self.h\"\n", "self.h" },
         { "#include \"good.h\"\nfloat4x4 v;\nfloat4 other() v;", "test.hlsl:3: 'v'" },
         { "float4x4 v;\nfloat4 other() v;", "test.hlsl:2: 'v'" },
+        { "float4x4 v;\nfloat4 other() : COLOR v;", "test.hlsl:2: 'v'" },
+        { "\nfloat4 main( float4 a[2 ) : SV_Position { return 0; }", "test.hlsl:2: ')'" },
+        { "\nfloat4 main( float4 a[ : COLOR ] ) : SV_Position { return 0; }", "test.hlsl:2: ':'" },
+        { "\nfloat4 main() : SV_Position {", "test.hlsl:2: 'end of file'" },
+        { "float4x4 v;\nstatic const Texture2D<float4> a v;", "test.hlsl:2: 'v'" },
         { "float4 other() : SV_Position { return 0; }", "'main': entrypoint not found" },
         { "", "'main': entrypoint not found" },
         { "float x = " + std::string( 100000, '(' ), "nested too deeply" } };
