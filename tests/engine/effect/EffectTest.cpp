@@ -272,7 +272,7 @@ TEST_F( Effects, AMissingBlueprintAndOneThatStartsItselfGiveOneLineEach )
     EXPECT_THAT( reports.TakeAssertions(),
         ElementsAre( HasSubstr( "`nowhere` is named by an effect but does not exist" ),
             HasSubstr( "`hen` would start itself" ), HasSubstr( "`mirror` would start itself" ) ) );
-    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::Not( HasSubstr( "nowhere" ) ) ) );
+    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::Not( HasSubstr( "by an effect" ) ) ) );
 }
 
 TEST_F( Effects, AllThatWaitsGoesOnInALoadedWorld )
