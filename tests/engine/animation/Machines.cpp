@@ -138,6 +138,13 @@ TEST_F( Machines, ResumeAmongStatesOfOneNameAndWithTheMarkerJustPassed )
         Run( 1 );
     Resume( running->Capture() );
     EXPECT_EQ( Run( 1 ), 9 );
+
+    ASSERT_TRUE( StartStates( once + Motion( "nine", "nine" ),
+        Way( 0, 1, "condition {" + Condition( "State", "condition 1" ) + "}" ) ) );
+    Run( 8 );
+    EXPECT_TRUE( running->FindLayer( "base" )->GetCurrentState()->isCompleted );
+    Resume( running->Capture() );
+    EXPECT_EQ( Run( 1 ), 9 );
 }
 
 TEST_F( Machines, WaysThatLeadNowhereAreTold )

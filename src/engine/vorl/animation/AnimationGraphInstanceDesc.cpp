@@ -27,6 +27,7 @@ void LayerDesc::Describe( TypeBuilder<LayerDesc>& type )
     type.Field( "time", &LayerDesc::time );
     type.Field( "blend_tree_data_map", &LayerDesc::blend_tree_data_map );
     type.Field( "marker_names", &LayerDesc::marker_names );
+    type.Field( "is_completed", &LayerDesc::is_completed );
 }
 
 void AnimationGraphInstanceDesc::Describe( TypeBuilder<AnimationGraphInstanceDesc>& type )

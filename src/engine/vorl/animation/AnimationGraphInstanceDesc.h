@@ -38,6 +38,7 @@ struct AnimationGraphLayerInstanceDesc
     FlatMap<BlendTreeDataKey, DataHolder> blend_tree_data_map;
     std::uint64_t time = 0;         ///< in milliseconds
     Vector<UtfString> marker_names; ///< that the state passed last, for the transitions of the next frame
+    bool is_completed = false;      ///< the state has played to its end
 
     static void Describe( TypeBuilder<AnimationGraphLayerInstanceDesc>& type );
 };

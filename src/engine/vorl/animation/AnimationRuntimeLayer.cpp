@@ -234,6 +234,7 @@ AnimationGraphLayerInstanceDesc AnimationRuntimeLayer::Capture() const
     std::ranges::for_each( m_path, add );
     add( state->node );
     description.time = std::uint64_t( std::max( std::round( state->time ), 0.0 ) );
+    description.is_completed = state->isCompleted;
     for ( const MarkerEvent& marker : state->pose.markerEvents )
         description.marker_names.push_back( marker.markerName );
     for ( const AnimationRuntimeState::Block& block : state->blocks )
@@ -259,6 +260,7 @@ void AnimationRuntimeLayer::Restore( const AnimationGraphLayerInstanceDesc& desc
     AnimationRuntimeState& state = ActivateState( *node );
     m_isRestoring = false;
     state.time = double( description.time );
+    state.isCompleted = description.is_completed;
     for ( const UtfString& marker : description.marker_names )
         state.pose.markerEvents.push_back( { "", marker, node->GetName() } );
     for ( AnimationRuntimeState::Block& block : state.blocks )
