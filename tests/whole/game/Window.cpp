@@ -17,8 +17,8 @@ namespace
 {
 
 constexpr const char* cEdited[] = { "materials/yard.material", "materials/surfaces.program",
-    "materials/paint.hlsl", "materials/place.hlsl", "models/crate.mesh", "models/reed.mesh",
-    "films/stripes.ogv" };
+    "materials/paint.hlsl", "materials/place.hlsl", "materials/noise.png", "models/crate.mesh",
+    "models/reed.mesh", "films/stripes.ogv" };
 
 /// What a user can do to a window, and a program to its own.
 void ChangeWindow( Session& game, std::mt19937& chance )
