@@ -205,7 +205,8 @@ void Context::GenerateMips( ID3D11ShaderResourceView* view )
 HRESULT Context::GetData( ID3D11Query* query, void*, UINT, UINT )
 {
     const Turn turn( *this );
-    driver->Wait( static_cast<Query*>( query )->mark );
+    if ( !driver->Poll( static_cast<Query*>( query )->mark ) )
+        return S_FALSE;
     driver->Sweep();
     return driver->gpu->Enter( __func__ );
 }

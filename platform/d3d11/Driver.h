@@ -46,6 +46,8 @@ public:
 
     void Wait( std::uint64_t value ) { m_fence->Wait( value ); }
 
+    bool Poll( std::uint64_t value ) { return m_fence->Poll( value ); }
+
     bool IsDone( std::uint64_t value ) const { return m_fence->GetValue() >= value; }
 
     /// Keeps something until the card is done with all that has been submitted.

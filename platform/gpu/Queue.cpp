@@ -38,6 +38,17 @@ void Fence::Wait( std::uint64_t value )
     GetMachine().changed.wait( lock, [&] { return Read() >= value; } );
 }
 
+bool Fence::Poll( std::uint64_t value )
+{
+    const std::lock_guard lock( GetMachine().mutex );
+    if ( m_wanted < value )
+    {
+        m_wanted = value;
+        GetMachine().changed.notify_all();
+    }
+    return Read() >= value;
+}
+
 void Fence::SetEventAt( std::uint64_t value, Win32::HANDLE event )
 {
     const std::lock_guard lock( GetMachine().mutex );

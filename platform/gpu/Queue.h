@@ -26,6 +26,8 @@ public:
     void Signal( std::uint64_t value );
 
     void Wait( std::uint64_t value );
+    /// Whether the value is there. Else the queue hurries as if somebody waited.
+    bool Poll( std::uint64_t value );
     void SetEventAt( std::uint64_t value, Win32::HANDLE event );
 
 private:

@@ -1,5 +1,6 @@
 #include <contrib/ogre/d3d11/D3D11Device.h>
 
+#include <chrono>
 #include <thread>
 
 #include <contrib/ogre/render/Adapters.h>
@@ -126,9 +127,11 @@ void D3D11Device::mark( ComPtr<ID3D11Query>& query )
 
 void D3D11Device::wait( const ComPtr<ID3D11Query>& query )
 {
+    // Meanwhile others need the context, to load textures.
+    constexpr std::chrono::microseconds cPause( 100 );
     HRESULT result = S_OK;
     while ( query && ( result = lockContext()->GetData( query.Get(), nullptr, 0, 0 ) ) == S_FALSE )
-        std::this_thread::yield();
+        std::this_thread::sleep_for( cPause );
     abortIfLost( result );
 }
 

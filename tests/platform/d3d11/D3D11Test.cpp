@@ -73,6 +73,23 @@ TEST_F( Direct3D11, DiscardingWaitsForNothingAndLeavesEarlierCommandsTheirBytes 
     EXPECT_EQ( Write( early.Get(), D3D11_MAP_READ ), "aaaa" );
 }
 
+TEST_F( Direct3D11, WhoAsksForAQueryIsNotHeldUp )
+{
+    const D3D11_QUERY_DESC description{ D3D11_QUERY_EVENT };
+    ComPtr<ID3D11Query> query;
+    device->CreateQuery( &description, &query );
+    const auto dynamic = MakeBuffer( D3D11_USAGE_DYNAMIC, D3D11_BIND_VERTEX_BUFFER, D3D11_CPU_ACCESS_WRITE );
+    machine.SetPace( Gpu::Pace::Held );
+    Write( dynamic.Get(), D3D11_MAP_WRITE_DISCARD, "aaaa" );
+    immediate->End( query.Get() );
+    EXPECT_EQ( immediate->GetData( query.Get(), nullptr, 0, 0 ), S_FALSE );
+    machine.SetPace( Gpu::Pace::OnDemand );
+    HRESULT result = S_FALSE;
+    while ( ( result = immediate->GetData( query.Get(), nullptr, 0, 0 ) ) == S_FALSE )
+        std::this_thread::yield();
+    EXPECT_EQ( result, S_OK );
+}
+
 TEST_F( Direct3D11, AListKeepsWhatItBindsButItsOwnerMustToo )
 {
     ComPtr<ID3D11DeviceContext> deferred;
