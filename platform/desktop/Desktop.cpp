@@ -1,6 +1,7 @@
 #include <platform/desktop/Desktop.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <thread>
 
@@ -163,9 +164,10 @@ Session::Session()
     SDL_SetHint( SDL_HINT_NO_SIGNAL_HANDLERS, "1" );
     SDL_SetHint( SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0" );
     SDL_SetHint( SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0" );
-    // Of the two drivers that need no display, the program has its own.
-    const bool started = SDL_Init( cSystems ) == 0;
+    const bool isOnDesktop = std::getenv( "DISPLAY" ) || std::getenv( "WAYLAND_DISPLAY" );
+    const bool started = isOnDesktop && SDL_Init( cSystems ) == 0;
     const std::string driver = started && SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "";
+    // Two of its drivers need no display and show nothing.
     m_open = !driver.empty() && driver != "dummy" && driver != "offscreen" && SDL_GetNumVideoDisplays() > 0;
     if ( !m_open )
     {

@@ -5,13 +5,61 @@
 #include <platform/gpu/Presentation.h>
 #include <platform/win32/Keyboard.h>
 #include <support/VirtualDisplay.h>
+#include <support/WholeFiles.h>
 #include <vorl/desktop/PlayersDesktop.h>
 #include <vorl/gui/GuiManager.h>
+#include <vorl/gui/item/GuiRootGroup.h>
+#include <vorl/gui/navigation/GuiNavMachine.h>
+#include <vorl/gui/navigation/GuiTextEditNode.h>
 
 using namespace Vorl;
 
 namespace
 {
+
+constexpr char cTextField[] = R"(GUI
+{
+    id "name"
+    width 1280
+    height 720
+    layout
+    {
+        field
+        {
+            type "group"
+            width 200
+            height 40
+            neutral
+            {
+                type "quad"
+            }
+            neutral_selected
+            {
+                type "quad"
+            }
+            active
+            {
+                type "quad"
+            }
+            active_selected
+            {
+                type "quad"
+            }
+            text
+            {
+                type "text_line"
+            }
+        }
+    }
+    navigation
+    {
+        default_id "field"
+        nodes
+        {
+            field "text_edit"
+        }
+    }
+})";
 
 class SeenSession final : public Session
 {
@@ -65,6 +113,11 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
     display.Do( "keyup w" );
     EXPECT_TRUE( game.WaitUntil( [] { return Win32::GetAsyncKeyState( 'W' ) == 0; } ) );
 
+    auto* const field = gui.OpenScreen( "name" )->GetNavMachine().Find<GuiTextEditNode>( "field" );
+    field->StartEditing();
+    display.Do( "type 'Zoe, 8!'" );
+    EXPECT_TRUE( game.WaitUntil( [&] { return field->GetText() == "Zoe, 8!"; } ) ) << field->GetText();
+
     display.Do( "search --onlyvisible --name Yard windowsize 500 300" );
     EXPECT_TRUE( game.WaitUntil( [&]
         { return game.GetRenderWindow().getWidth() == 500 && game.GetRenderWindow().getHeight() == 300; } ) );
@@ -74,6 +127,7 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
 
 TEST_P( WholeGame, IsSeenAndPlayedOnADisplay )
 {
+    WriteWholeFile( data + "screens/name.gui", cTextField );
     const VirtualDisplay display;
     ASSERT_TRUE( display.Do( "mousemove 1 1" ) ); // away from the buttons, where it would choose one
     Launch( MakeUnique<SeenSession>( options, [&]( Session& game ) { PlayOnDisplay( display, game ); } ) );

@@ -31,9 +31,11 @@ const DeveloperBoxButton* AskOnScreen( const DeveloperBox& box )
 
 PlayersDesktop::PlayersDesktop()
 {
-    if ( IsThere() && !IsTerminalAtHand() )
-        m_formerPresenter = SetDeveloperBoxPresenter( &AskOnScreen );
+    if ( !IsThere() )
+        return; // which is for the program to say
     LogWithLocation( Message( m_session.GetStatus().c_str() ) );
+    if ( !IsTerminalAtHand() )
+        m_formerPresenter = SetDeveloperBoxPresenter( &AskOnScreen );
 }
 
 PlayersDesktop::~PlayersDesktop()

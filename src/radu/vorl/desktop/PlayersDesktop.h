@@ -16,8 +16,8 @@ namespace Vorl
 ///         return RunApplication( MakeUnique<Game>(), {} );
 ///     }
 ///
-/// Where there is no display, the log says so, and all stays in memory. Developer's boxes are boxes on the screen,
-/// but for a program that was started from a terminal.
+/// Where there is no display, all stays in memory. Developer's boxes are boxes on the screen, but for a program that
+/// was started from a terminal.
 class PlayersDesktop
 {
 public:
