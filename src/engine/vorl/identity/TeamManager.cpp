@@ -178,8 +178,10 @@ Optional<std::uint8_t> TeamManager::FindRelationId( StringHash relation ) const
 Optional<std::uint8_t> TeamManager::ReadRelationId( IdString relation ) const
 {
     const Optional<std::uint8_t> id = FindRelationId( relation.GetStringHash() );
+    if ( id )
+        return id; // asked for in every frame
     const UtfString key = Message( "relation ", relation.GetString() ).View(); // a team may have that name
-    if ( !id && !m_misspelt.FindId( StringHash( key.View() ) ) )
+    if ( !m_misspelt.FindId( StringHash( key.View() ) ) )
     {
         m_misspelt.GetOrAddId( key );
         LogWithLocation( Message(

@@ -26,7 +26,7 @@ public:
     /// only passes, on its way to a button that does something with it, do not count.
     GuiNavNode* GetChosen() const;
 
-    /// Called once a frame when that is another, also because the old one has gone; null for none.
+    /// Called in the first frame, and in each when that is another, also because the old one has gone. Null for none.
     CallbackList<void( GuiNavNode* )>& GetChoiceCallbacks() { return m_choiceCallbacks; }
 
     /// Shows a choice, such as a saved one, whether the list is selected or not.
