@@ -19,6 +19,9 @@ constexpr std::size_t cMostRemoved = 1024;
 constexpr float cFastWay = 0.5f;
 constexpr float cSweptRadius = 0.8f;
 
+/// How much of that a corner which has gone through a surface stays in it.
+constexpr float cSunkShare = 0.05f;
+
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
 
@@ -275,7 +278,9 @@ void Simulation::LiftCorners( const Body& body, const BodyShape& solid, PxTransf
                 PxQueryHit first{ .distance = length };
                 Raycast( { start, way / length, length }, surface.getGeometry(), surface.getGlobalPose(),
                     [&]( const PxQueryHit& hit ) { first = hit.distance < first.distance ? hit : first; } );
-                pose.p -= first.normal * first.normal.dot( end - first.position );
+                // Not all the way: what no longer touches would fall on, faster and faster.
+                const float depth = first.normal.dot( first.position - end );
+                pose.p += first.normal * std::max( depth - solid.innerRadius * cSunkShare, 0.f );
             }
         } );
 }

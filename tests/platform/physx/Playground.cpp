@@ -184,6 +184,32 @@ TEST( Playground, TowersAndWallsStandAndHeavyThingsPressNothingIntoTheGround )
         }
 }
 
+TEST( Playground, DiceStayWhereTheyFall )
+{
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const float half : { 0.03f, 0.1f } )
+        {
+            SCOPED_TRACE( testing::Message() << half << " on a " << name );
+            PxScene scene;
+            scene.createActor( { .shapes = { ground }, .contacts = cGroundOnly } );
+            std::vector<PxRigidActor*> dice;
+            for ( int i = 0; i < 100; ++i )
+                dice.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { 0.07f * float( i ), 1, 0.2f },
+                        Turn( { 1, float( i % 3 ), float( i % 7 ) }, i < 50 ? 0 : 13 * float( i ) ) },
+                    .shapes = { { PxBoxGeometry{ { half, half, half } } } },
+                    .contacts = cThing } ) );
+            float fastest = 0;
+            for ( int step = 0; step < 90; ++step )
+            {
+                scene.simulate( cStep );
+                for ( const PxRigidActor* die : dice )
+                    fastest = std::max( fastest, die->getLinearVelocity().magnitude() );
+            }
+            EXPECT_LT( fastest, 4.6f ); // as after a fall of a metre
+        }
+}
+
 TEST( Playground, ACharacterWithAShieldKeepsToSlopesStairsAndLifts )
 {
     struct Way
