@@ -13,12 +13,15 @@
 #include <support/LocalChatServer.h>
 #include <vorl/action/ActionMapResource.h>
 #include <vorl/animation/AnimationGraph.h>
+#include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/data/PTreeReaderKvp.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/graphics/Mesh.h>
+#include <vorl/gui/GuiManager.h>
 #include <vorl/gui/GuiResources.h>
+#include <vorl/gui/item/GuiRootGroup.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/material/Material.h>
 #include <vorl/ogre/TextureFile.h>
@@ -95,24 +98,58 @@ struct PluginAccess : ResourcePlugin
     }
 };
 
+/// Reads a file as a T, and uses what has come of it.
+template<class T, class Use>
+void ReadAndUse( const Sample& file, Use use )
+{
+    PluginAccess::Read( *ResourceManager::Instance()->GetPlugin( GetTypeHash<T>() ), file,
+        [&]( const SharedPtr<Resource>& resource ) { use( std::static_pointer_cast<T>( resource ) ); } );
+}
+
 template<class T>
 void ReadAs( Yard::Game&, const Sample& file )
 {
-    PluginAccess::Read(
-        *ResourceManager::Instance()->GetPlugin( GetTypeHash<T>() ), file, []( const auto& ) {} );
+    ReadAndUse<T>( file, []( const auto& ) {} );
 }
 
 void Spawn( Yard::Game& game, const Sample& file )
 {
     World& world = game.GetWorld();
-    PluginAccess::Read( *ResourceManager::Instance()->GetPlugin( GetTypeHash<EntityBlueprint>() ), file,
-        [&]( const SharedPtr<Resource>& blueprint )
+    ReadAndUse<EntityBlueprint>( file,
+        [&]( const SharedPtr<EntityBlueprint>& blueprint )
         {
-            const Entity ent =
-                SpawnFromBlueprint( world, std::static_pointer_cast<EntityBlueprint>( blueprint ), {} );
+            const Entity ent = SpawnFromBlueprint( world, blueprint, {} );
             RunWorld( world );
             world.RemoveEntity( ent );
             RunWorld( world );
+        } );
+}
+
+void Open( Yard::Game&, const Sample& file )
+{
+    GuiScene& scene = GuiManager::Instance()->GetScene();
+    ReadAndUse<GuiFile>( file,
+        [&]( const SharedPtr<GuiFile>& screen )
+        {
+            GuiRootGroup& opened = scene.AddScreen( screen->def, "damaged", MakeShared<GuiModel>() );
+            scene.Update( 0.02f );
+            scene.Update( 0.5f );
+            scene.Remove( opened );
+            scene.Update( 0.02f );
+        } );
+}
+
+void Animate( Yard::Game&, const Sample& file )
+{
+    const SharedPtr<Skeleton> skeleton = ResourceManager::Instance()->Load<Skeleton>( "reed" );
+    ReadAndUse<AnimationGraph>( file,
+        [&]( const SharedPtr<AnimationGraph>& graph )
+        {
+            const Database parameters;
+            AnimationRuntimeGraph running( graph, skeleton );
+            running.parameters = &parameters;
+            for ( int frame = 0; frame < 5; ++frame )
+                running.Update( 0.2f );
         } );
 }
 
@@ -271,10 +308,10 @@ void Compile( Yard::Game&, const Sample& source )
 const Reader cReaders[] = {
     { "worlds", &SaveWorld, &LoadWorld },
     { "blueprints", Files( { ".blueprint" } ), &Spawn },
-    { "screens", Files( { ".gui" } ), &ReadAs<GuiFile> },
+    { "screens", Files( { ".gui" } ), &Open },
     { "styles", Files( { ".textstyle" } ), &ReadAs<GuiTextStyleFile> },
     { "particles", Files( { ".particle" } ), &ReadAs<Particle> },
-    { "graphs", Files( { ".animation_graph" } ), &ReadAs<AnimationGraph> },
+    { "graphs", Files( { ".animation_graph" } ), &Animate },
     { "actions", Files( { ".action_map" } ), &ReadAs<ActionMapResource> },
     { "skeletons", Files( { ".skeleton" } ), &ReadAs<Skeleton> },
     { "meshes", Files( { ".mesh" } ), &ReadAs<Mesh> },
