@@ -157,16 +157,24 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
 }
 
 /// The reader crashes where a parameter of the entry point has no name, as in `float4 f( float4 : COLOR )`. Those of
-/// all functions get one here. The text is preprocessed.
+/// all functions get one here. It crashes, too, on a faulty size of an array among them: the size is read once more in
+/// front of the function, where faults are told. The text is preprocessed.
 void NameParameters( std::string& text )
 {
     std::string named;
     int depth = 0, angles = 0, words = 0, count = 0;
-    bool isPlain = true;       // neither a value nor a register has begun in this declaration
-    bool isParameters = false; // of a function
+    bool isPlain = true;         // neither a value nor a register has begun in this declaration
+    bool isParameters = false;   // of a function
+    std::size_t declaration = 0; // where the present one begins
+    bool hasBegun = false;
     for ( auto at = text.begin(); at != text.end(); )
     {
         const char character = *at;
+        if ( !hasBegun && character != '#' && !std::isspace( static_cast<unsigned char>( character ) ) )
+        {
+            declaration = named.size();
+            hasBegun = true;
+        }
         if ( IsWordPart( character ) || ( character == '#' && ( named.empty() || named.back() == '\n' ) ) )
         {
             const auto end = character == '#' ? std::find( at, text.end(), '\n' )
@@ -185,6 +193,14 @@ void NameParameters( std::string& text )
                 named += " unnamed" + std::to_string( count++ );
             words = character == ',' ? 0 : 2;
         }
+        if ( isParameters && depth == 1 && character == '[' )
+        {
+            std::string size( at + 1, std::find( at, text.end(), ']' ) );
+            std::ranges::replace( size, '\n', ' ' );
+            if ( !std::ranges::all_of( size, IsWordPart ) )
+                named.insert(
+                    declaration, "static const int size" + std::to_string( count++ ) + " = " + size + "; " );
+        }
         if ( depth == 0 )
         {
             isPlain =
@@ -201,6 +217,8 @@ void NameParameters( std::string& text )
         depth -= character == ')' || character == ']' || character == '}';
         if ( depth == 0 && character == '}' )
             isPlain = true;
+        if ( depth == 0 && ( character == ';' || character == '}' ) )
+            hasBegun = false;
         named += character;
         ++at;
     }

@@ -90,9 +90,9 @@ TEST( Hlsl, ParametersNeedNoNames )
 {
     const Shader shader = Read( R"(
         static const float2 cHalf = float2( 0.5, 0.5 );
-        float2 Half( float2, const float3x3 = 0 ) { return cHalf; }
+        float2 Half( float2, float a[ 1 + 1 ], const float3x3 = 0 ) { return cHalf; }
         float4 main( float4 : SV_Position, in float2 uv : TEXCOORD, linear float3 : COLOR ) : SV_Target
-        { return float4( uv, Half( uv ) ); } )",
+        { float a[2] = { 0, 0 }; return float4( uv, Half( uv, a ) ); } )",
         "ps_5_0" );
     EXPECT_EQ( shader.functions.size(), 1u );
 }
@@ -109,6 +109,8 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
         { "float4x4 v;\nfloat4 other() : COLOR v;", "test.hlsl:2: 'v'" },
         { "\nfloat4 main( float4 a[2 ) : SV_Position { return 0; }", "test.hlsl:2: ')'" },
         { "\nfloat4 main( float4 a[ : COLOR ] ) : SV_Position { return 0; }", "test.hlsl:2: ':'" },
+        { "\nfloat4 main( float4 a[cMisspelt + 1] : COLOR ) : SV_Position { return 0; }",
+            "test.hlsl:2: 'cMisspelt'" },
         { "\nfloat4 main() : SV_Position {", "test.hlsl:2: 'end of file'" },
         { "float4x4 v;\nstatic const Texture2D<float4> a v;", "test.hlsl:2: 'v'" },
         { "float4 other() : SV_Position { return 0; }", "'main': entrypoint not found" },
