@@ -163,11 +163,20 @@ Vector<ResourcePlugin*> ResourceManager::GetPlugins() const
 
 ResourcePlugin* ResourceManager::GetPlugin( TypeHash type )
 {
+    const auto find = [&]() -> ResourcePlugin*
     {
         const std::shared_lock lock( m_mutex );
-        if ( const auto found = m_plugins.find( type ); found != m_plugins.end() )
-            return found->second.get();
-    }
+        const auto found = m_plugins.find( type );
+        return found != m_plugins.end() ? found->second.get() : nullptr;
+    };
+    if ( ResourcePlugin* const plugin = find() )
+        return plugin;
+    // Who listens may come before the files do.
+    if ( !GetWorker() )
+        for ( const ResourcePluginFactory factory : *GetSingleton<FiledPlugins>() )
+            TryAddPlugin( factory() );
+    if ( ResourcePlugin* const plugin = find() )
+        return plugin;
     Assert( Message( "Unable to get plugin for ResourceType=", std::uint32_t( type ) ) );
     return nullptr;
 }
