@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <barrier>
 #include <cstring>
+#include <map>
 #include <random>
 #include <thread>
 #include <vector>
@@ -138,6 +140,37 @@ TEST_F( GlobalAllocatorTest, BlocksFreedInAnyOrderComeBackAsNeighbours )
     EXPECT_LT( leaps, blocks.size() / 10 );
     EXPECT_EQ( GetStats().heapBytes, heapBytes );
     freeAll();
+}
+
+TEST_F( GlobalAllocatorTest, ThreadsThatWorkBesideEachOtherShareNoSpan )
+{
+    constexpr std::size_t cThreads = 4;
+    std::array<std::vector<void*>, cThreads> blocks;
+    std::barrier step( cThreads );
+    {
+        std::vector<std::jthread> threads;
+        for ( std::vector<void*>& own : blocks )
+            threads.emplace_back(
+                [&]
+                {
+                    for ( int round = 0; round < 10; ++round )
+                    {
+                        for ( void* block : std::exchange( own, {} ) )
+                            GetGlobalAllocator().Deallocate( block );
+                        for ( int i = 0; i < 100; ++i )
+                            own.push_back( GetGlobalAllocator().Allocate( 100 ) );
+                        step.arrive_and_wait();
+                    }
+                } );
+    }
+    std::map<std::uintptr_t, const void*> owners;
+    for ( const std::vector<void*>& own : blocks )
+        for ( void* block : own )
+        {
+            const auto span = reinterpret_cast<std::uintptr_t>( block ) / SpanPool::cSpanSize;
+            EXPECT_EQ( owners.emplace( span, &own ).first->second, &own );
+            GetGlobalAllocator().Deallocate( block );
+        }
 }
 
 TEST( GlobalOperators, ServeEveryFormOfNew )

@@ -18,6 +18,19 @@ constexpr std::uint64_t cLargeMark = 0x4C415247;
 
 constinit thread_local bool tThreadEnded = false;
 
+/// For each size the threads that have begun, by the number of their cache. They begin with spans of their own:
+/// otherwise all would go on taking those of the first from each other, for as long as these have free blocks.
+constinit std::atomic<std::uint64_t> gBegun[ThreadCache::cClassCount] = {};
+constexpr int cFirstSpans = 2;
+
+/// True once for each size and cache.
+bool Begins( std::size_t size, unsigned thread )
+{
+    std::atomic<std::uint64_t>& begun = gBegun[ThreadCache::GetClass( size )];
+    const std::uint64_t bit = thread < 64 ? std::uint64_t( 1 ) << thread : 0;
+    return ( ~begun.load( std::memory_order_relaxed ) & bit ) && !( begun.fetch_or( bit ) & bit );
+}
+
 /// Gives the thread's cache to the next thread.
 struct AtThreadEnd
 {
@@ -108,13 +121,19 @@ bool GlobalAllocator::Refill( ThreadCache& cache, std::size_t size )
     SpanPool& pool = m_pools[ThreadCache::GetClass( size )];
     ThreadCache::FreeBlocks& free = cache.GetFreeBlocks( size );
     cache.Sort( m_pools );
-    while ( free.count == 0 && ( free.count = pool.Take( free.blocks, cache.GetNumber() ) ) == 0 )
+    const auto addSpan = [&]
     {
         void* span = m_spans.Allocate();
-        if ( !span )
+        if ( span )
+            pool.AddSpan( span, cache.GetNumber() );
+        return span != nullptr;
+    };
+    if ( free.count == 0 && Begins( size, cache.GetNumber() ) )
+        for ( int i = 0; i < cFirstSpans; ++i )
+            addSpan();
+    while ( free.count == 0 && ( free.count = pool.Take( free.blocks, cache.GetNumber() ) ) == 0 )
+        if ( !addSpan() )
             return false;
-        pool.AddSpan( span, cache.GetNumber() );
-    }
     return true;
 }
 
