@@ -1,5 +1,7 @@
 #include <zar/sound/SoundTest.h>
 
+#include <thread>
+
 #include <vorl/component/SoundEvents.h>
 #include <vorl/concurrent/Executor.h>
 #include <vorl/reflection/TypeRegistrar.h>
@@ -263,6 +265,40 @@ TEST_F( WorldSounds, ALoopThatWasRefusedIsTriedAgainAndOneThatWasEndedIsNot )
     library->SetParameter( IdString( "buzz" ), "stop", 1 );
     Run( 500 );
     EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
+}
+
+TEST_F( WorldSounds, ASilentTorchFollowsItsEditedFile )
+{
+    const auto write = [this]( const char* reach )
+    {
+        WriteSound( "lantern", MakeWav( Samples( 10, 1000 ) ),
+            "streamed 0\nlooped 1\nreference_distance " + std::string( reach ) );
+    };
+    write( "2" );
+    Begin();
+    Add( SoundComponent{ "lantern" }, { 0, 0, 80 } );
+    EXPECT_EQ( Settle().GetRight(), 0 );
+    write( "40" );
+    for ( int i = 0; i < 1000 && FindSoundDef( "lantern" )->referenceDistance != 40; ++i )
+        std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
+    EXPECT_GT( Settle().GetRight(), 0 );
+}
+
+TEST_F( WorldSounds, AClickIsHeardWhileTheEarsLeapFromTorchesToOthers )
+{
+    WriteSound( "candle", MakeWav( Samples( 10, 1 ) ), "streamed 0\nlooped 1\nreference_distance 2" );
+    WriteSound( "tick", MakeWav( Samples( 10, 20000 ) ), "streamed 0" );
+    Begin();
+    for ( int i = 0; i < 400; ++i )
+        Add( SoundComponent{ "candle" }, { i % 2 ? 1000.0f : 0.0f, 0, 10 } );
+    Run( 10 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 200u );
+    Move( ears, { 1000, 0, 0 } );
+    world->Update( 0.01f, GetInlineExecutor() );
+    PlaySoundByName( "tick" );
+    EXPECT_GT( Run( 3 ).GetLeft(), 0.5f );
+    Run( 20 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 200u );
 }
 
 TEST_F( WorldSounds, APulsarIsAnnouncedAndSteered )

@@ -3,6 +3,7 @@
 #include <vorl/base/EraseIf.h>
 #include <vorl/component/SoundEvents.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/sound/IsAudibleSystem.h>
 #include <vorl/sound/PlaySoundByName.h>
@@ -21,8 +22,9 @@ using PlayState = SoundLibrary::PlayState;
 
 const bool s_filed = FilePlainSystems<SoundSystem>();
 
-/// In one frame, as the voices of those that stop come free only with the next.
-constexpr std::size_t cMostLoopsToStart = 50;
+/// In one frame, as the voices of those that stop come free only with the next: when the ears leap, some are left to
+/// what plays once.
+constexpr std::size_t cMostLoopsToStart = 25;
 
 /// One that was refused is tried again after so long, and then after twice the time: its file may be missing, and each
 /// attempt is logged.
@@ -111,6 +113,8 @@ void SoundSystem::Update( float deltaTime )
     EndRemoved();
     if ( !library )
         return;
+    const std::uint32_t changeCount = ResourceManager::GetChangeCount();
+    m_haveFilesChanged = std::exchange( m_changeCount, changeCount ) != changeCount;
     GetWorld().Visit<SoundComponent>(
         [&]( Entity ent, SoundComponent& sound ) { UpdatePlayback( *library, ent, sound, deltaTime ); } );
     PlayNearestLoops();
@@ -160,6 +164,9 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
         playback.secondsToWait =
             cRetrySeconds * float( 1 << std::min( playback.attempts++, cMostDoublings ) );
     }
+    else if ( m_haveFilesChanged && playback.definition && !playback.main )
+        if ( SharedPtr<const SoundDef> latest = FindSoundDef( playback.definition->name ) )
+            playback.definition = std::move( latest );
     const SoundDef* definition = playback.definition.get();
     if ( definition && IsEndless( *definition ) )
         return UpdateLoop( library, ent, sound, playback );

@@ -76,6 +76,8 @@ private:
     Earshot m_earshot;
     bool m_hasListeners = false;
     bool m_printsStats = false;
+    std::uint32_t m_changeCount = 0; ///< the resource manager's in the last frame
+    bool m_haveFilesChanged = false; ///< since then
 
     // Of one frame
     Vector<Loop> m_loops;
