@@ -16,6 +16,9 @@ EventBus<Traits>::~EventBus() = default;
 template<class Traits>
 auto EventBus<Traits>::GetChannel( TypeHash eventId, const std::type_info* type ) -> Channel*
 {
+    // Events of one type often follow each other.
+    if ( type && !m_sendOrderVec.empty() && m_sendOrderVec.back().channel->type == type )
+        return m_sendOrderVec.back().channel;
     Channel& channel = m_channels[eventId];
     if ( !channel.type )
         channel.type = type;
