@@ -90,6 +90,12 @@ TEST_F( Music, DuckingGivesBackTheVolumeUnlessAnotherWasSet )
     player->SetVolume( 0.5f );
     player->Unduck();
     EXPECT_EQ( player->GetVolume(), 0.5f );
+
+    player->Duck();
+    player->SetDuckVolume( 0.3f );
+    EXPECT_EQ( player->GetVolume(), 0.3f );
+    player->Unduck();
+    EXPECT_EQ( player->GetVolume(), 0.5f );
 }
 
 TEST_F( Music, TheVolumeThatIsSetOutlastsFadesAndDucking )
@@ -135,6 +141,17 @@ TEST_F( Music, AfterAMissingTrackTheNextRequestIsHeard )
             player->Update( 0 );
             Run( 3 );
         }
+    reports.TakeAssertions();
+}
+
+TEST_F( Music, AfterATrackThatGotNoVoiceTheNextRequestIsHeard )
+{
+    XAudio2::GetHost().Fail( "CreateSourceVoice", -7 );
+    player->SelectPlaylist( "long", 0 );
+    EXPECT_EQ( Run( 3 ).GetLeft(), 0 );
+    XAudio2::GetHost().Fail( "CreateSourceVoice", 0 );
+    player->SelectPlaylist( "long", 0 );
+    EXPECT_GT( Run( 3 ).GetLeft(), 0 );
     reports.TakeAssertions();
 }
 

@@ -158,6 +158,15 @@ void MusicPlayerBase::Unduck()
         ApplyVolume( m_savedVolume );
 }
 
+void MusicPlayerBase::SetDuckVolume( float volume )
+{
+    // Unduck knows by it that nobody has set another.
+    const bool isHeard = m_ducked && !IsFading() && GetVolume() == m_duckVolume;
+    m_duckVolume = volume;
+    if ( isHeard )
+        ApplyVolume( GetRestingVolume() );
+}
+
 void MusicPlayerBase::RemoveListener( MusicPlayerListener* listener )
 {
     EraseIf( m_listeners, [listener]( const MusicPlayerListener* other ) { return other == listener; } );

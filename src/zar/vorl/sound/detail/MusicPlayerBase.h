@@ -16,7 +16,7 @@ public:
     void Duck() override;
     void Unduck() override;
 
-    void SetDuckVolume( float volume ) override { m_duckVolume = volume; }
+    void SetDuckVolume( float volume ) override;
 
     void AddListener( MusicPlayerListener* listener ) override { m_listeners.push_back( listener ); }
 

@@ -128,8 +128,8 @@ void MusicPlayerEmulator::StartNextTrack()
         return;
     m_track->SetStoppedCallback( [this]( const AudioSource& source ) { OnTrackEnded( source ); } );
     SoundLog( "SND|Music play: ", m_trackName, " of '", m_playlistName, "' playlist." );
-    m_audio->Play( m_track, SoundLibrary::s_musicSubmix, 0, 0 );
-    m_state = State::Playing;
+    if ( m_audio->Play( m_track, SoundLibrary::s_musicSubmix, 0, 0 ) == AudioAbstract::PlayResult::Started )
+        m_state = State::Playing;
 }
 
 void MusicPlayerEmulator::OnTrackEnded( const AudioSource& source )
