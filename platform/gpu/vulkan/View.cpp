@@ -5,6 +5,7 @@
 #include <thread>
 
 #include <platform/gpu/vulkan/Copies.h>
+#include <platform/win32/Host.h>
 
 namespace Gpu::Vulkan
 {
@@ -13,7 +14,7 @@ namespace
 
 using namespace std::chrono_literals;
 
-constexpr auto cHiddenFrame = 16ms; ///< what a program waits for while nobody sees its window
+constexpr auto cHiddenFrame = 100ms; ///< what a program waits for while nobody sees its window
 constexpr auto cCopyInterval = 500ms;
 constexpr std::uint64_t cPatience = std::chrono::nanoseconds( 1s ).count();
 
@@ -52,6 +53,17 @@ void Change( VkCommandBuffer commands, const VkImageMemoryBarrier2& change )
         .imageMemoryBarrierCount = 1,
         .pImageMemoryBarriers = &change };
     vkCmdPipelineBarrier2( commands, &info );
+}
+
+/// A little shorter than a frame of the fastest monitor, so that a screen that keeps the time itself is never missed.
+std::chrono::nanoseconds GetShortestFrame()
+{
+    Win32::Host& host = Win32::GetHost();
+    const std::lock_guard lock( host.mutex );
+    unsigned frequency = 1;
+    for ( const Win32::Host::Monitor& monitor : host.monitors )
+        frequency = std::max( frequency, monitor.frequency );
+    return std::chrono::nanoseconds( 950ms ) / frequency;
 }
 
 VkOffset3D GetEnd( std::uint64_t width, std::uint64_t height )
@@ -260,12 +272,9 @@ void View::Show( std::shared_ptr<Image> picture, const Commands::Present& comman
 {
     const Context& context = GetContext();
     const std::lock_guard lock( m_mutex );
-    if ( !Begin( command ) )
-    {
-        if ( command.syncInterval > 0 )
-            std::this_thread::sleep_for( cHiddenFrame );
-        return;
-    }
+    // A minimized window may keep its size, and then takes pictures as fast as they come.
+    if ( Win32::IsIconic( command.window ) || !Begin( command ) )
+        return std::this_thread::sleep_for( cHiddenFrame );
 
     unsigned index = 0;
     const VkResult found =
@@ -302,6 +311,11 @@ void View::Show( std::shared_ptr<Image> picture, const Commands::Present& comman
     vkResetFences( context.device, 1, &m_done );
     if ( shown != VK_SUCCESS && shown != VK_SUBOPTIMAL_KHR )
         DestroyChain();
+
+    // Not every display keeps the time.
+    if ( command.syncInterval > 0 )
+        std::this_thread::sleep_until( m_shown + command.syncInterval * GetShortestFrame() );
+    m_shown = std::chrono::steady_clock::now();
 }
 
 } // namespace Gpu::Vulkan

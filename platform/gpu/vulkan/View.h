@@ -59,6 +59,7 @@ private:
     VkFence m_done = nullptr;         ///< it has been
     VkCommandPool m_pool = nullptr;
     VkCommandBuffer m_commands = nullptr;
+    std::chrono::steady_clock::time_point m_shown;
 
     // Guarded by the stream.
     std::vector<std::shared_ptr<Image>> m_pictures;

@@ -1,5 +1,7 @@
 // The game on a display, with somebody at the keyboard and the mouse.
 
+#include <chrono>
+
 #include "Session.h"
 
 #include <platform/gpu/Presentation.h>
@@ -98,6 +100,12 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
 
     ASSERT_TRUE( gui.FindScreen( "menu" ) );
     EXPECT_TRUE( game.WaitUntil( [&] { return IsSeen( display, window ); } ) );
+
+    // This display takes pictures as fast as they come, and yet no more are drawn than a monitor shows.
+    constexpr int cFrames = 30;
+    const auto begin = std::chrono::steady_clock::now();
+    game.Wait( cFrames );
+    EXPECT_GT( std::chrono::steady_clock::now() - begin, std::chrono::milliseconds( 1000 * cFrames / 75 ) );
 
     // Nobody manages the windows of this display.
     ASSERT_TRUE( display.Do( "search --onlyvisible --name Yard windowfocus" ) );
