@@ -284,6 +284,22 @@ TEST_F( WorldSounds, ASilentTorchFollowsItsEditedFile )
     EXPECT_GT( Settle().GetRight(), 0 );
 }
 
+TEST_F( WorldSounds, AStreamedLoopComesBackWhenItsFileHasBeenWrittenAnew )
+{
+    const std::string bytes = MakeWav( Samples( cRate, 1000 ) );
+    WriteSound( "stream", bytes, "looped 1\nframes_per_buffer 4000" );
+    Begin();
+    Add( SoundComponent{ .name = "stream", .is_spacial = false }, {} );
+    EXPECT_GT( Settle( 10 ).GetLeft(), 0 );
+    Write( "stream.wav", "" );
+    Run( 60 );
+    EXPECT_EQ( Run( 1 ).GetLeft(), 0 );
+    Write( "stream.wav", bytes );
+    Run( 400 );
+    EXPECT_GT( Run( 1 ).GetLeft(), 0 );
+    reports.TakeAssertions();
+}
+
 TEST_F( WorldSounds, AClickIsHeardWhileTheEarsLeapFromTorchesToOthers )
 {
     WriteSound( "candle", MakeWav( Samples( 10, 1 ) ), "streamed 0\nlooped 1\nreference_distance 2" );

@@ -195,18 +195,14 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     const PlayState state = playback.main ? library.GetPlayState( playback.main ) : PlayState::Queued;
     if ( state == PlayState::Over )
     {
-        // One that had begun was told to end.
-        playback.isOver = playback.hasBegun;
+        // A generated one that had begun was told to end. A file that cannot be read any more may be mended.
+        playback.isOver = playback.hasBegun && definition.IsGenerated();
         playback.main = 0;
         playback.definition = nullptr;
         return;
     }
-    if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) )
-    {
-        playback.attempts = 0;
-        if ( definition.IsGenerated() )
-            GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
-    }
+    if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) && definition.IsGenerated() )
+        GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
     if ( playback.main && definition.IsGenerated() && std::exchange( sound.synth_model.dirty, false ) )
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );
@@ -217,7 +213,10 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     if ( m_earshot.Reaches( definition, distance ) )
         m_loops.push_back( { distance, &playback, &sound } );
     else
+    {
         StopPlay( playback.main );
+        playback.attempts = 0;
+    }
 }
 
 void SoundSystem::PlayNearestLoops()

@@ -40,7 +40,7 @@ private:
         SharedPtr<const SoundDef> definition; ///< of the main sound
         std::optional<Math::Vector3> position;
         float secondsToWait = 0; ///< until a definition is looked for
-        int attempts = 0;        ///< since it last played
+        int attempts = 0;        ///< since it was last out of earshot
         bool isNew = true;
         bool hasBegun = false; ///< the main sound
         bool isOver = false;   ///< all but the sound of its end
