@@ -35,6 +35,9 @@ void ForceAffector::setUpParticle( Particle& particle, float seconds, float age 
 
 void ForceAffector::beforeFirstParticle( ParticleTechnique&, Particle&, float seconds )
 {
+    m_gain = {};
+    if ( !( seconds > 0 ) )
+        return; // frames in which time stands still lie within one step
     m_gain = force * ( getTimeBetweenMiddles( seconds ) * updateScale );
     m_latestStep = seconds;
     m_hasActed = true;

@@ -89,8 +89,6 @@ void ParticleSystem::prepareLowCostEmitters()
             {
                 emitter->prepareLowCost();
                 m_hasLowCostEmitters = true;
-                for ( const UniquePtr<ParticleAffector>& affector : technique->getAffectors() )
-                    affector->updateScale = 2;
             }
 }
 

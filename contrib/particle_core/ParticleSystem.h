@@ -135,6 +135,9 @@ public:
     /// Otherwise its box stays as it is three seconds after the start, which is enough for what is always seen.
     bool boundsAlwaysUpdated = false;
 
+    /// Low-cost particles are affected in every other step only. That needs steps of one length.
+    bool leavesOutSteps = true;
+
     // As a particle
 
     void prepareForEmission() override;

@@ -78,6 +78,7 @@ void ParticleSystem::advance( float seconds )
         return update( seconds );
 
     const float interval = std::exchange( iterationInterval, 0.0f );
+    const bool leftOutSteps = std::exchange( leavesOutSteps, false );
     Ogre::Node& node = *mParentNode;
     const Ogre::Vector3 position = node.getPosition(), way = toOgre( worldPosition() - m_latestPosition );
     const bool isMoving = &node == &m_sceneNode && !m_hasJumped && way != Ogre::Vector3::ZERO;
@@ -105,6 +106,7 @@ void ParticleSystem::advance( float seconds )
     }
     m_wasSeen = false;
     iterationInterval = interval;
+    leavesOutSteps = leftOutSteps;
 }
 
 void ParticleSystem::stop()
@@ -165,7 +167,10 @@ void ParticleSystem::run( float timeElapsed )
     const bool isHidden = !std::exchange( m_wasSeen, false ) && nonvisibleUpdateTimeout > 0;
     m_hiddenTime = isHidden ? m_hiddenTime + timeElapsed : 0;
     if ( isHidden && m_hiddenTime >= nonvisibleUpdateTimeout )
+    {
+        m_hasJumped = true; // it emits nothing on its way
         return m_isFadingOut ? stop() : void();
+    }
     const bool affectorsOn = !( isHidden && m_hasLowCostEmitters );
 
     const float scaled = std::max( timeElapsed * scaleTime, 0.0f );

@@ -26,10 +26,10 @@ void ParticleTechnique::update( float seconds, bool affectorsOn )
     preProcess( seconds );
     if ( affectorsOn )
         affect( seconds );
-    if ( m_isBoxWanted )
-        measureBox();
     if ( advance( seconds, affectorsOn ) > 0 )
         m_pool.returnExpired();
+    if ( m_isBoxWanted )
+        measureBox(); // without those that a long step has taken far away, and ended
     if ( m_hash && affectorsOn )
         fillSpatialHash( seconds );
     postProcess( seconds );
@@ -88,13 +88,15 @@ void ParticleTechnique::preProcess( float seconds )
 void ParticleTechnique::affect( float seconds )
 {
     const bool hasLowCost =
+        seconds > 0 && m_system->leavesOutSteps &&
         std::ranges::any_of( m_emitters, []( const auto& emitter ) { return emitter->lowCost; } );
     const auto isDue = [seconds]( const Particle& particle ) { return !particle.hot->expiresIn( seconds ); };
     AffectedParticles particles{ hasLowCost ? std::span<VisualParticle>() : m_pool.getVisualParticles() };
     m_affected.clear();
     const auto pick = [&]( Particle& particle )
     {
-        if ( isDue( particle ) && !( particle.sourceEmitter->lowCost && ( particle.lowCostToggle ^= true ) ) )
+        if ( isDue( particle ) &&
+             !( hasLowCost && particle.sourceEmitter->lowCost && ( particle.lowCostToggle ^= true ) ) )
             m_affected.push_back( &particle );
     };
     if ( hasLowCost )
@@ -111,6 +113,7 @@ void ParticleTechnique::affect( float seconds )
     {
         if ( !affector.enabled )
             return;
+        affector.updateScale = hasLowCost ? 2 : 1;
         affector.beforeFirstParticle( *this, first, seconds );
         affector.affectAll( *this, particles, seconds );
     };
@@ -225,6 +228,7 @@ void ParticleTechnique::stepEmitted( Particle& particle, float seconds, bool aff
     {
         auto& system = static_cast<ParticleSystem&>( particle );
         system.process( *this, seconds );
+        system.leavesOutSteps = m_system->leavesOutSteps;
         system.update( seconds );
         if ( m_isBoxWanted )
             m_worldBox.Merge(

@@ -127,30 +127,45 @@ TEST_F( ParticleSystemTest, LooksTheSameHoweverItsTimePasses )
         AddEmitter( AddTechnique( system ) ); // which does not make the others' steps longer
     glow.forceEmission = true;
     glow.timeToLive = { 999 };
+    glow.velocity = { 0 };
+    system.boundsAlwaysUpdated = true;
 
     const struct
     {
         const char* name;
         float frame, seconds; ///< of a steady rate
         float last;           ///< a single frame after that
+        int stillFrames = 0;  ///< between any two
+        bool lowCost = false;
     } cCases[] = {
         { "144 frames a second", 1 / 144.0f, 3, 0 },
         { "20 frames a second", 1 / 20.0f, 3, 0 },
         { "a hitch", 1 / 60.0f, 3, 0.6f },
         { "a minute out of view", 1 / 60.0f, 3, 60 },
         { "a loaded world", 1 / 60.0f, 0, 300 },
+        { "frames in which time stands still", 1 / 60.0f, 3, 0, 1 },
+        { "low cost", 1 / 60.0f, 3, 0, 0, true },
+        { "low cost and still frames", 1 / 60.0f, 3, 0, 1, true },
+        { "low cost in a loaded world", 1 / 60.0f, 0, 300, 0, true },
     };
 
-    for ( const auto& [name, frame, seconds, last] : cCases )
+    for ( const auto& [name, frame, seconds, last, stillFrames, lowCost] : cCases )
     {
+        if ( ( emitter.lowCost = lowCost ) )
+            system.prepareLowCostEmitters();
         system.stop();
         system.start();
         for ( float time = 0; time < seconds; time += frame )
+        {
             system.advance( frame );
+            for ( int still = 0; still < stillFrames; ++still )
+                system.advance( 0 );
+        }
         system.advance( last );
         const std::vector<float> heights = GetHeights();
         ASSERT_NEAR( heights.size(), 200, 21 ) << name;
-        EXPECT_NEAR( heights.back(), 1.03f, 0.05f ) << name;
+        EXPECT_NEAR( heights.back(), 1.03f, lowCost ? 0.1f : 0.05f ) << name;
+        EXPECT_LT( system.getBoundingRadius(), 3 ) << name;
         EXPECT_NEAR( heights[heights.size() / 2], 0.76f, 0.08f ) << name;
         EXPECT_NEAR( heights.front(), -0.4f, 0.3f ) << name;
         EXPECT_EQ( system.getTechniques()[1]->getLiveParticleCount(), 1u ) << name;
@@ -187,4 +202,13 @@ TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
     system.jump();
     drive( 1 / 30.0f );
     EXPECT_GT( getLargestGap(), 99 );
+
+    system.nonvisibleUpdateTimeout = 1;
+    system.stop();
+    system.start();
+    for ( int frame = 0; frame < 300; ++frame )
+        drive( 1 / 30.0f );
+    system.notifyCamera( {} );
+    drive( 1 / 30.0f );
+    EXPECT_GT( getLargestGap(), 200 ) << "it has emitted nothing while it stood still";
 }
