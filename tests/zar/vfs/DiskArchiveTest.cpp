@@ -206,9 +206,18 @@ TEST_F( DiskArchiveTest, KeepsItsListingWhileDescriptorsAreShort )
     std::filesystem::remove( folder / "data/new" ); // the whole folder has to be looked through
     std::this_thread::sleep_for( std::chrono::milliseconds( 200 ) );
     EXPECT_TRUE( vfs.GetDirectoryStructure()->Find( "game/a.txt" ) );
+    reports.TakeLines();
+    Vfs late;
+    late.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "data" ) } } } );
+    std::this_thread::sleep_for( std::chrono::milliseconds( 200 ) );
+    EXPECT_LE( reports.TakeLines().size(), 2u ) << "each further look is not told";
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
     for ( const int descriptor : taken )
         close( descriptor );
     setrlimit( RLIMIT_NOFILE, &limit );
+    for ( int tries = 0; tries < 2000 && !late.GetDirectoryStructure()->Find( "a.txt" ); ++tries )
+        std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+    EXPECT_TRUE( late.GetDirectoryStructure()->Find( "a.txt" ) );
     Write( "data/c.txt", "c" );
     EXPECT_EQ( WaitFor( "+game\\c.txt" ), ( Names{ "+game\\c.txt" } ) );
     std::filesystem::create_directory( folder / "data/newer" );

@@ -189,6 +189,7 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
     if ( !walk )
         return false;
     bool isWatched = true;
+    Vector<UtfString> warnings; // for a look that succeeds; one that fails is soon taken again
     while ( const FTSENT* entry = fts_read( walk.get() ) )
     {
         const UtfStringView path( entry->fts_path, entry->fts_pathlen );
@@ -199,16 +200,21 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
         if ( kind == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
         {
             isWatched = false;
-            LogWithLocation( Message(
-                "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) ) );
+            warnings.push_back(
+                Message( "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) )
+                    .View() );
         }
         if ( kind == FTS_SL || kind == FTS_SLNONE )
-            LogWithLocation( Message( "Warning: a symbolic link is left out: ", path ) );
+            warnings.push_back( Message( "Warning: a symbolic link is left out: ", path ).View() );
         if ( kind == FTS_F && CanBeListed( path ) )
             files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) );
         errno = 0;
     }
-    return !isShort( errno );
+    if ( isShort( errno ) )
+        return false;
+    for ( const UtfString& warning : warnings )
+        LogWithLocation( warning.c_str() );
+    return true;
 }
 
 bool DiskArchive::Scan( VfsDirView& files )
