@@ -300,6 +300,17 @@ TEST_F( WorldSounds, AStreamedLoopComesBackWhenItsFileHasBeenWrittenAnew )
     reports.TakeAssertions();
 }
 
+TEST_F( WorldSounds, ALoopThatBeginsOrEndsAnotherSoundPlaysOnce )
+{
+    WriteSound( "ring", MakeWav( Samples( 1000, 300 ) ), "streamed 0\nlooped 1" );
+    Begin();
+    const Entity bell = Add( SoundComponent{ .start_name = "ring", .end_name = "ring" }, {} );
+    EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
+    world->RemoveEntity( bell );
+    EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+}
+
 TEST_F( WorldSounds, AClickIsHeardWhileTheEarsLeapFromTorchesToOthers )
 {
     WriteSound( "candle", MakeWav( Samples( 10, 1 ) ), "streamed 0\nlooped 1\nreference_distance 2" );

@@ -243,10 +243,19 @@ void SoundSystem::PlayNearestLoops()
 
 SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const
 {
-    const SharedPtr<const SoundDef> definition = ChooseSound( name );
-    return definition && m_earshot.Reaches( *definition, m_earshot.GetDistance( position ) )
-               ? PlaySoundByName( definition->name, { .position = position } )
-               : 0;
+    SoundLibrary* library = GetSoundLibrary();
+    SharedPtr<const SoundDef> definition = library ? ChooseSound( name ) : nullptr;
+    if ( !definition || !m_earshot.Reaches( *definition, m_earshot.GetDistance( position ) ) )
+        return 0;
+    if ( definition->looped )
+    {
+        // Nobody would end it.
+        const auto once = MakeShared<SoundDef>( *definition );
+        once->looped = false;
+        definition = once;
+    }
+    return library->Play(
+        definition, { .group = FindSoundGroup( definition->group ), .position = position } );
 }
 
 void SoundSystem::EndRemoved()
