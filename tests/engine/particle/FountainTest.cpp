@@ -338,6 +338,32 @@ TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
     EXPECT_EQ( CountRenderables(), 0u );
 }
 
+TEST_F( Fountain, FewOfThoseWithManyParticlesAreKept )
+{
+    static struct : ParticleCore::ParticleSystemListener
+    {
+        void handleEvent(
+            ParticleCore::ParticleSystem*, const ParticleCore::ParticleSystemEvent& event ) override
+        {
+            destroyed += event.code == ParticleCore::ParticleSystemEvent::deleting;
+        }
+
+        int destroyed = 0;
+    } s_counter;
+
+    WriteVariant( "vast", "particle_quota 100", "particle_quota 20000" );
+    for ( const auto& [name, destroyed] : { std::pair( "fountain", 0 ), std::pair( "vast", 17 ) } )
+    {
+        const auto particle = ResourceManager::Instance()->LoadOnce<Particle>( name, true );
+        std::vector<ParticleCore::ParticleSystem*> systems( 20 );
+        for ( ParticleCore::ParticleSystem*& system : systems )
+            ( system = particle->AcquireSystem() )->addListener( s_counter );
+        for ( ParticleCore::ParticleSystem* system : systems )
+            particle->ReleaseSystem( system );
+        EXPECT_EQ( std::exchange( s_counter.destroyed, 0 ), destroyed ) << name;
+    }
+}
+
 TEST_F( Fountain, ACrowdComesAndGoesOnAllThreads )
 {
 #ifdef NDEBUG

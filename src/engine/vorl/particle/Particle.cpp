@@ -31,8 +31,9 @@ namespace
 
 constexpr std::uint32_t cMaxCacheCount = 10000;
 
-/// So many free ones are kept at least, as bursts come again and again.
-constexpr std::uint32_t cLeastKeptSystems = 128;
+/// So many free ones are kept, as bursts come again and again; but fewer if they have many particles.
+constexpr std::size_t cMostKeptSystems = 128;
+constexpr std::size_t cMostKeptParticles = 64000;
 
 /// What all particles share; guarded by OgreLock.
 struct BuiltParticles
@@ -49,6 +50,26 @@ std::shared_ptr<Ogre::SceneManager> GetSceneManager()
         shared = manager = { Ogre::Root::getSingleton().createSceneManager(),
             []( Ogre::SceneManager* unused ) { Ogre::Root::getSingleton().destroySceneManager( unused ); } };
     return manager;
+}
+
+/// How many particles it has room for, with all that it can emit.
+std::size_t CountRoom( const ParticleSystem& system );
+
+std::size_t CountRoom( const ParticleCore::ParticleTechnique& technique )
+{
+    const ParticleCore::ParticlePool& pool = technique.getPool();
+    std::size_t room = pool.size();
+    pool.techniques.visitAll( [&]( const auto& emitted ) { room += CountRoom( emitted ); } );
+    pool.systems.visitAll( [&]( const auto& emitted ) { room += CountRoom( emitted ); } );
+    return room;
+}
+
+std::size_t CountRoom( const ParticleSystem& system )
+{
+    std::size_t room = 0;
+    for ( const auto& technique : system.getTechniques() )
+        room += CountRoom( *technique );
+    return room;
 }
 
 const bool s_filed = FileTypes<Particle>();
@@ -214,7 +235,9 @@ void Particle::ReleaseSystem( ParticleSystem* system )
     std::iter_swap( place, systems.inUse.end() - 1 );
     UniquePtr<ParticleSystem> returned = std::move( systems.inUse.back() );
     systems.inUse.pop_back();
-    if ( systems.free.size() >= std::max( m_cacheCount, cLeastKeptSystems ) )
+    if ( systems.free.size() >= m_cacheCount &&
+         systems.free.size() >= std::clamp<std::size_t>( cMostKeptParticles / ( CountRoom( *returned ) + 1 ),
+                                    1, cMostKeptSystems ) )
         return;
     system->stop();
     system->setScale( m_definition.scale );
