@@ -169,3 +169,26 @@ TEST_F( ActionMapperStackTest, MappersMayGoDuringAnUpdate )
     GetActionMapperStack( "one" )->AddMapper( "closing", MakeShared<Closing>() );
     EXPECT_EQ( Frame( { KeyDownEvent{ cKeys, 'W' } } ), 1 );
 }
+
+TEST_F( ActionMapperStackTest, MappersMayGoWhileTheyGetTheirKeysBack )
+{
+    ActionMapperStack& stack = *GetActionMapperStack( "one" );
+    const auto other = Add( "one", "other" );
+    other->m_nonBlockingActions.insert( "walk" );
+    Frame( { KeyDownEvent{ cKeys, 'W' }, KeyDownEvent{ cKeys, 'S' } } );
+    for ( const auto& mapper : { game, other } )
+    {
+        mapper->SetEnabled( false );
+        mapper->SetEnabled( true );
+    }
+    stack.SetValueHook(
+        [&]( ActionMapper*, UtfStringView, float& )
+        {
+            stack.RemoveMapper( "game" );
+            stack.RemoveMapper( "other" );
+            return false;
+        } );
+    Frame();
+    EXPECT_EQ( stack.FindMapper( "other" ), nullptr );
+    EXPECT_EQ( other->GetValue( "walk" ), 0 );
+}

@@ -23,13 +23,18 @@ void ActionMapperStack::NoteKey( InputSource key )
             m_heldKeys.push_back( held );
 }
 
-// Who holds W through a respawn or a cutscene goes on walking.
+// Who holds W through a respawn or a cutscene goes on walking. The hook may take mappers off meanwhile, so that the
+// entry must be a copy.
 void ActionMapperStack::ResumeKeys( const Entry& entry )
 {
-    for ( const HeldKey& held : m_heldKeys )
-        if ( held.mapper == entry.name &&
-             std::ranges::none_of( m_entries, [&]( const Entry& other )
-                 { return other.name == entry.name && other.mapper->Holds( held.key ); } ) )
+    const auto lacks = [&]( InputSource key )
+    {
+        return std::ranges::count( m_entries, entry.mapper, &Entry::mapper ) != 0 &&
+               std::ranges::none_of( m_entries, [&]( const Entry& other )
+                   { return other.name == entry.name && other.mapper->Holds( key ); } );
+    };
+    for ( const HeldKey& held : Vector<HeldKey>( m_heldKeys ) )
+        if ( held.mapper == entry.name && lacks( held.key ) )
             entry.mapper->ResumeKey( held.key, m_valueHook );
 }
 
@@ -38,7 +43,7 @@ void ActionMapperStack::CatchUp( ActionMapper& mapper )
     const auto entry =
         std::ranges::find( m_entries, &mapper, []( const Entry& each ) { return each.mapper.get(); } );
     if ( entry != m_entries.end() )
-        ResumeKeys( *entry );
+        ResumeKeys( Entry( *entry ) );
     for ( const auto& [input, value] : std::exchange( m_leftOver, {} ) )
         if ( mapper.Offer( input, value ) )
             m_consumed.push_back( input );
@@ -120,8 +125,9 @@ void ActionMapperStack::Update( float seconds, const ActionMapperStack* above )
         m_visited.push_back( entry.mapper );
     m_consumed.clear();
     m_leftOver.clear();
-    for ( const Entry& entry : m_entries )
-        ResumeKeys( entry );
+    if ( !m_heldKeys.empty() )
+        for ( const Entry& entry : Vector<Entry>( m_entries ) )
+            ResumeKeys( entry );
     VisitFromTop( []( ActionMapper& mapper ) { mapper.BeginFrame(); } );
 
     m_inputs.ProcessEvents( seconds );
