@@ -110,10 +110,10 @@ TEST( StoredForm, IsThatOfAllFieldsByNameAndType )
     };
 
     std::set<std::uint32_t> forms;
-    const auto add = [&]( const char* name, const Type* type )
+    const auto add = [&]( const char* name, const Type* type, std::uint8_t flags = 0 )
     {
         Type probe( GetTypeRegistry(), cFactsOf<Probe>, std::source_location::current() );
-        probe.AddField( name, type, 0 );
+        probe.AddField( name, type, 0 ).AddFlags( flags );
         forms.insert( HashStoredForm( probe ) );
     };
     add( "points", GetTypeRegistry().GetType<int>() );
@@ -122,4 +122,15 @@ TEST( StoredForm, IsThatOfAllFieldsByNameAndType )
     EXPECT_EQ( forms.size(), 3u );
     add( "armor", GetTypeRegistry().GetType<int>() );
     EXPECT_EQ( forms.size(), 3u );
+
+    // What takes other bytes under the same names counts too.
+    add( "armor", GetTypeRegistry().GetType<int>(), FF_INLINE );
+    for ( const TypeFacts* const underlying : { &cFactsOf<std::uint8_t>, &cFactsOf<int> } )
+    {
+        TypeFacts facts = cFactsOf<Mode>;
+        facts.underlying = underlying;
+        const Type mode( GetTypeRegistry(), facts, std::source_location::current() );
+        add( "mode", &mode );
+    }
+    EXPECT_EQ( forms.size(), 6u );
 }

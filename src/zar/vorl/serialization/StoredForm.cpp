@@ -28,6 +28,8 @@ public:
         if ( std::ranges::find( m_seen, &type ) != m_seen.end() )
             return;
         m_seen.push_back( &type );
+        if ( type.IsEnum() )
+            Add( *type.GetEnumInfo().m_underlyingType );
         if ( const ContainerAccessor* const accessor = type.GetAccessor() )
         {
             Mix( accessor->GetValuePtrType() );
@@ -40,6 +42,7 @@ public:
                 {
                     Mix( StringHash( field.GetName() ).GetHash() );
                     Mix( field.GetPointerKind() );
+                    Mix( field.GetFlags() & FF_INLINE );
                     Add( *field.GetType() );
                 }
     }
