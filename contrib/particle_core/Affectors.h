@@ -84,10 +84,12 @@ private:
 class ScaleAffector final : public AffectorOf<ScaleAffector>
 {
 public:
-    void affect( ParticleTechnique&, Particle& particle, HotRecord&, float seconds ) const
+    void affect( ParticleTechnique&, Particle& particle, HotRecord& record, float seconds ) const
     {
+        // One that comes in the course of the step has been given the time before that on top.
+        const float lived = seconds - std::max( record.timeToLive - record.fullTimeToLive, 0.0f );
         Vector3& dimensions = particle.cold->dimensions;
-        dimensions = Max( dimensions + ( growth + Vector3( evenGrowth ) ) * seconds, Vector3() );
+        dimensions = Max( dimensions + ( growth + Vector3( evenGrowth ) ) * lived, Vector3() );
     }
 
     static void Describe( Vorl::TypeBuilder<ScaleAffector>& type );

@@ -101,16 +101,23 @@ std::uint16_t ParticleEmitter::particlesToEmit( float seconds )
 {
     if ( !enabled )
         return 0;
-    if ( duration > 0 && repeatDelay > 0 && m_time >= duration + repeatDelay )
+    const float period = duration > 0 && repeatDelay > 0 ? duration + repeatDelay : 0;
+    if ( period > 0 && m_time >= period )
     {
-        m_time = std::fmod( m_time, duration + repeatDelay );
+        m_time = std::fmod( m_time, period );
         m_hasForced = false;
     }
-    const float active =
-        duration > 0 ? std::clamp( duration - m_time, 0.0f, std::max( seconds, 0.0f ) ) : seconds;
+    float active = duration > 0 ? std::clamp( duration - m_time, 0.0f, std::max( seconds, 0.0f ) ) : seconds;
+    float bursts = !std::exchange( m_hasForced, true );
     m_time += seconds;
-    const float due = m_due + emissionRate * emissionMultiplier *
-                                  ( forceEmission ? !std::exchange( m_hasForced, true ) : active );
+    if ( period > 0 && m_time > period ) // a long step has several
+    {
+        const float repeats = std::ceil( m_time / period ) - 1;
+        m_time = std::max( m_time - repeats * period, 0.0f );
+        active += ( repeats - 1 ) * duration + std::min( m_time, duration );
+        bursts += repeats;
+    }
+    const float due = m_due + emissionRate * emissionMultiplier * ( forceEmission ? bursts : active );
     const float whole = due > 0 ? std::floor( std::min( due, 65535.0f ) ) : 0;
     m_due = due - whole < 1 && due > 0 ? due - whole : 0;
     return std::uint16_t( whole );

@@ -132,12 +132,16 @@ void ParticleTechnique::measureBox()
     // Mostly the first one is the oldest, and has come furthest.
     const Vector3 size = particles[0].cold->dimensions * m_scale;
     const Vector3 half( std::max( { std::abs( size.x ), std::abs( size.y ), std::abs( size.z ) } ) / 2 );
-    m_worldBox.Merge( { particles[0].hot->position, half } );
+    const auto add = [&]( const HotRecord& record )
+    {
+        if ( !record.expiresIn( 0 ) ) // as some do that emitted emitters have just left behind
+            m_worldBox.Merge( { record.position, half } );
+    };
     const HotRecord* const records = particles[0].hot;
+    add( records[0] );
     const std::size_t offset = m_boxCount++;
     for ( std::size_t index = 1; index < cCount; ++index )
-        m_worldBox.Merge(
-            { records[( offset + index * particles.size() / cCount ) % particles.size()].position, half } );
+        add( records[( offset + index * particles.size() / cCount ) % particles.size()] );
 }
 
 std::size_t ParticleTechnique::advance( float seconds, bool affectorsOn )

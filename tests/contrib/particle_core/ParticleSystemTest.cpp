@@ -172,6 +172,29 @@ TEST_F( ParticleSystemTest, LooksTheSameHoweverItsTimePasses )
     }
 }
 
+TEST_F( ParticleSystemTest, PuffsAreAsManyAndAsLargeAfterALongGap )
+{
+    emitter.velocity = { 1 };
+    emitter.timeToLive = { 10 };
+    emitter.duration = 0.2f;
+    emitter.repeatDelay = 0.3f;
+    technique.addAffector( MakeUnique<ScaleAffector>() ).evenGrowth = 1;
+    system.boundsAlwaysUpdated = true;
+    for ( const bool forced : { false, true } )
+    {
+        emitter.forceEmission = forced;
+        emitter.emissionRate = forced ? 10 : 50;
+        system.stop();
+        system.start();
+        for ( int frame = 0; frame < 600; ++frame )
+            system.advance( 1 / 60.0f );
+        EXPECT_NEAR( GetHeights().size(), 200, 10 ) << forced;
+        system.advance( 290 );
+        EXPECT_NEAR( GetHeights().size(), 200, 10 ) << forced;
+        EXPECT_LT( system.getBoundingRadius(), 20 ) << forced;
+    }
+}
+
 TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
 {
     emitter.velocity = { 0 };
