@@ -206,6 +206,8 @@ TEST_F( DiskArchiveTest, KeepsItsListingWhileDescriptorsAreShort )
     std::filesystem::remove( folder / "data/new" ); // the whole folder has to be looked through
     std::this_thread::sleep_for( std::chrono::milliseconds( 200 ) );
     EXPECT_TRUE( vfs.GetDirectoryStructure()->Find( "game/a.txt" ) );
+    MemoryStream stream;
+    EXPECT_EQ( vfs.RequestAndWait( "game/a.txt", &stream ).error, VfsError::ReadFailed );
     reports.TakeLines();
     Vfs late;
     late.AddAndWait( VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( folder / "data" ) } } } );

@@ -88,12 +88,19 @@ UtfString MakeAbsolute( const UtfString& folder )
     return error ? folder : UtfString( path.c_str() );
 }
 
+/// Whether the system lacked what it takes to open something that may be there.
+bool IsShort( int error )
+{
+    return error == EMFILE || error == ENFILE || error == ENOMEM;
+}
+
+constexpr VfsReadResult cReadFailed{ { VfsState::Done, VfsError::ReadFailed } };
+
 VfsReadResult ReadFile( int file, std::uint64_t offset, const VfsArchive::Destination& destination )
 {
-    constexpr VfsReadResult cFailed{ { VfsState::Done, VfsError::ReadFailed } };
     struct stat status;
     if ( fstat( file, &status ) != 0 || !S_ISREG( status.st_mode ) )
-        return cFailed;
+        return cReadFailed;
     const std::uint64_t size = status.st_size;
     const ArrayView<char> buffer = destination( size > offset ? size - offset : 0 );
     std::uint64_t done = 0;
@@ -103,7 +110,7 @@ VfsReadResult ReadFile( int file, std::uint64_t offset, const VfsArchive::Destin
         if ( count < 0 && errno == EINTR )
             continue;
         if ( count < 0 )
-            return cFailed;
+            return cReadFailed;
         if ( count == 0 )
             break;
         done += count;
@@ -178,7 +185,6 @@ bool DiskArchive::CanBeListed( UtfStringView path ) const
 
 bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& files ) const
 {
-    const auto isShort = []( int error ) { return error == EMFILE || error == ENFILE || error == ENOMEM; };
     // Of two files with one name the last counts, so that the order must be the same everywhere.
     const auto compare = []( const FTSENT** left, const FTSENT** right )
     { return std::strcmp( ( *left )->fts_name, ( *right )->fts_name ); };
@@ -194,7 +200,7 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
     {
         const UtfStringView path( entry->fts_path, entry->fts_pathlen );
         const int kind = entry->fts_info;
-        if ( ( kind == FTS_DNR || kind == FTS_ERR || kind == FTS_NS ) && isShort( entry->fts_errno ) )
+        if ( ( kind == FTS_DNR || kind == FTS_ERR || kind == FTS_NS ) && IsShort( entry->fts_errno ) )
             return false;
         // A folder comes before its files, so that none of their changes is missed.
         if ( kind == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
@@ -210,7 +216,7 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
             files.Insert( m_prefix + path.substr( m_folder.size() + 1 ), MakeRecord( *entry->fts_statp ) );
         errno = 0;
     }
-    if ( isShort( errno ) )
+    if ( IsShort( errno ) )
         return false;
     for ( const UtfString& warning : warnings )
         LogWithLocation( warning.c_str() );
@@ -252,8 +258,12 @@ VfsReadResult DiskArchive::ReadNow( UtfStringView path, std::uint64_t offset, co
     if ( !listed )
         return cVfsNotFound;
     const FileHandle file( OpenBelow( m_handle, ToSystemPath( listed->View().substr( m_prefix.size() ) ) ) );
+    const int error = errno;
     lock.unlock();
-    return file == -1 ? cVfsNotFound : ReadFile( file, offset, destination );
+    if ( file != -1 )
+        return ReadFile( file, offset, destination );
+    // No other archive's file may take the place of one that is there.
+    return IsShort( error ) || error == EACCES ? cReadFailed : cVfsNotFound;
 }
 
 void DiskArchive::FindChanges( const Vector<UtfString>& files, Changes& changes ) const
