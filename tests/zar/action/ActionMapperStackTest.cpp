@@ -188,7 +188,6 @@ TEST_F( ActionMapperStackTest, MappersMayGoWhileTheyGetTheirKeysBack )
             stack.RemoveMapper( "other" );
             return false;
         } );
-    Frame();
-    EXPECT_EQ( stack.FindMapper( "other" ), nullptr );
+    EXPECT_EQ( Frame(), 0 );
     EXPECT_EQ( other->GetValue( "walk" ), 0 );
 }

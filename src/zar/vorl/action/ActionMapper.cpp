@@ -194,9 +194,12 @@ void ActionMapper::ComputeValues( float seconds, const ValueHook& hook )
 {
     const auto settle = [&]( Action& action )
     {
-        const float value = GetStronger( action.GetStrongestSource(), action.composite.value_or( 0 ) );
-        float changed = value;
-        action.values[0] = hook && hook( this, action.name, changed ) ? changed : value;
+        const auto read = [&]
+        { return GetStronger( action.GetStrongestSource(), action.composite.value_or( 0 ) ); };
+        float value = read();
+        if ( hook && !hook( this, action.name, value ) )
+            value = read(); // the hook may have had all released
+        action.values[0] = value;
     };
     const auto hasComposite = [this]( const Action& action )
     {
