@@ -84,7 +84,6 @@ struct ColdRecord
 {
     Vector3 dimensions;
     Colour initialColour{ 1, 1, 1, 1 };
-    float initialVelocity = 0;
     ComponentList<ParticleBehaviour> behaviours;
 };
 

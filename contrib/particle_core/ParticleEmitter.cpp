@@ -145,10 +145,9 @@ void ParticleEmitter::setUpParticle( Particle& particle )
     HotRecord& record = *particle.hot;
     ColdRecord& rest = *particle.cold;
     record.position = worldPosition() + parentTechnique->toWorldOffset( drawOffset() );
-    rest.initialVelocity = velocity.draw();
     record.direction =
         ( m_directions.empty() ? drawDirection() : m_directions[m_nextDirection++ % m_directions.size()] ) *
-        rest.initialVelocity;
+        velocity.draw();
     record.timeToLive = record.fullTimeToLive = timeToLive.draw();
 
     const bool hasRange = startColourRange != Colour() || endColourRange != Colour();

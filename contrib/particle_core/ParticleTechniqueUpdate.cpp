@@ -205,7 +205,7 @@ void ParticleTechnique::moveAlong( Particle& particle ) const
         record.position += m_system->getDisplacement();
     if ( m_system->keepLocal && !keepLocal && m_renderer && !m_renderer->usesLocalSpace() )
         record.position = m_system->turnAlong( record.position );
-    if ( maxVelocity != cNoMaxVelocity && maxVelocity < particle.cold->initialVelocity )
+    if ( maxVelocity != cNoMaxVelocity && record.direction.Length() > maxVelocity )
         record.direction = record.direction.Normalized() * maxVelocity;
 }
 

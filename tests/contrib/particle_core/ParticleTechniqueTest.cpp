@@ -64,6 +64,21 @@ TEST_F( ParticleTechniqueTest, AffectorsShapeThemAtTheSameRateForLowCostEmitters
     }
 }
 
+TEST_F( ParticleTechniqueTest, TheFastAreSlowedDownAndTheSlowMayTurn )
+{
+    emitter.emissionRate = 20;
+    technique.maxVelocity = 0.5f;
+    technique.addAffector( MakeUnique<ForceAffector>() ).force = { 0, -5, 0 };
+    for ( const float frame : { 1 / 144.0f, 1 / 20.0f } )
+    {
+        system.stop();
+        system.start();
+        for ( float time = 0; time < 4; time += frame )
+            system.update( frame );
+        EXPECT_NEAR( GetHeights().front(), -1.3f, 0.1f ) << "three seconds, most of them down";
+    }
+}
+
 TEST_F( ParticleTechniqueTest, NeighboursMatchTheirVelocitiesInEveryStep )
 {
     AddEmitter( technique ).direction = { 0, -1, 0 };
