@@ -145,13 +145,22 @@ void Handle( const SDL_Event& event )
     }
 }
 
+bool HasMessage()
+{
+    Win32::Host& host = Win32::GetHost();
+    const std::lock_guard lock( host.mutex );
+    return !host.messages.empty();
+}
+
 void Follow()
 {
     if ( !g_ties || std::this_thread::get_id() != g_ties->thread )
         return;
     g_ties->windows.Follow();
     g_ties->pointer.Follow();
-    for ( SDL_Event event; SDL_PollEvent( &event ); )
+    // One at a time: a program that wants the mouse's movements alone puts it back after each, and counts the next one
+    // from there.
+    for ( SDL_Event event; !HasMessage() && SDL_PollEvent( &event ); )
         Handle( event );
     g_ties->controllers.Follow();
 }

@@ -13,6 +13,8 @@
 #include <vorl/gui/item/GuiRootGroup.h>
 #include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/navigation/GuiTextEditNode.h>
+#include <vorl/input/InputContext.h>
+#include <vorl/input/Mouse.h>
 
 using namespace Vorl;
 
@@ -78,6 +80,14 @@ private:
     Optional<PlayersDesktop> m_desktop;
 };
 
+/// Adds up how far the mouse goes to the right, in widths of the window.
+struct MouseWay final : InputListener
+{
+    void OnMouseMove( float, float, float dx, float ) override { sum += dx; }
+
+    float sum = 0;
+};
+
 /// Whether the display shows what the card has drawn, at the window's place.
 bool IsSeen( const VirtualDisplay& display, Win32::HWND window )
 {
@@ -120,6 +130,20 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
     EXPECT_TRUE( game.WaitUntil( hasWalked ) );
     display.Do( "keyup w" );
     EXPECT_TRUE( game.WaitUntil( [] { return Win32::GetAsyncKeyState( 'W' ) == 0; } ) );
+
+    // To look around, only the mouse's movements count, each of them once.
+    InputContext& input = *InputContext::Instance();
+    input.GetMouse().SetMode( MOUSE_MODE_RELATIVE );
+    game.Wait( 5 );
+    MouseWay way;
+    input.AddInputListener( &way );
+    display.Do(
+        "mousemove_relative 16 0 mousemove_relative 8 0 mousemove_relative 4 0 mousemove_relative 2 0" );
+    game.Wait( 10 );
+    way.ProcessEvents( 0 );
+    EXPECT_NEAR( way.sum * float( game.GetRenderWindow().getWidth() ), 30, 0.01f );
+    input.RemoveInputListener( &way );
+    input.GetMouse().SetMode( MOUSE_MODE_FREE );
 
     auto* const field = gui.OpenScreen( "name" )->GetNavMachine().Find<GuiTextEditNode>( "field" );
     field->StartEditing();
