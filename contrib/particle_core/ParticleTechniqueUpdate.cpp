@@ -254,9 +254,11 @@ void ParticleTechnique::fillSpatialHash( float seconds )
     {
         if ( ( m_hashTimeLeft -= seconds ) >= 0 )
             return;
-        m_hashTimeLeft += spatialHashingInterval;
+        m_hashTimeLeft = std::max( m_hashTimeLeft + spatialHashingInterval, 0.0f );
     }
     m_hash->clear();
+    if ( seconds > 1 )
+        return; // what came in so long a step is not yet as fast as it will be
     m_pool.visitLive( [this]( Particle& particle ) { m_hash->put( particle.hot->position, &particle ); } );
 }
 

@@ -195,6 +195,19 @@ TEST_F( ParticleSystemTest, PuffsAreAsManyAndAsLargeAfterALongGap )
     }
 }
 
+TEST_F( ParticleSystemTest, ASwarmIsNotScatteredByALongGap )
+{
+    emitter.emissionRate = 20;
+    emitter.timeToLive = { 2 };
+    technique.addAffector( MakeUnique<VelocityMatchingAffector>() );
+    technique.addAffector( MakeUnique<ForceAffector>() ).force = { 0, -9.8f, 0 };
+    system.start();
+    for ( int frame = 0; frame < 600; ++frame )
+        system.advance( 1 / 60.0f );
+    system.advance( 290 );
+    EXPECT_NEAR( GetHeights().front(), -16, 3 );
+}
+
 TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
 {
     emitter.velocity = { 0 };
