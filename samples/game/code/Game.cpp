@@ -131,6 +131,8 @@ void Game::OpenMenu()
     const bool isPlaying = m_world->GetEntityCount() > 0;
     if ( auto* const back = menu->Find<GuiItem>( "buttons.back" ) )
         back->SetVisible( isPlaying );
+    if ( auto* const back = menu->GetNavMachine().Find<GuiButtonNode>( "buttons.back" ); back && isPlaying )
+        menu->GetNavMachine().Prefer( *back ); // or a hasty key would begin anew
     bind( "buttons.back",
         [this, isPlaying]
         {
