@@ -199,6 +199,7 @@ private:
     Vector3 m_patternScale{ 1, 1, 1 }; ///< of its own file, if it is emitted
     float m_patternScaleVelocity = 1;
     Ogre::AxisAlignedBox m_box; ///< in the space of its node
+    float m_timeToNewBox = 0;   ///< until then it also holds what a jump has left behind
     float m_boundingRadius = 1;
 
     // As of the last step

@@ -28,7 +28,7 @@ void ParticleSystem::start()
     m_state = SystemState::running;
     enabled = m_wasSeen = true;
     m_isFadingOut = m_hadParticles = false;
-    m_timeSinceStart = m_hiddenTime = m_timeSinceLastIteration = 0;
+    m_timeSinceStart = m_hiddenTime = m_timeSinceLastIteration = m_timeToNewBox = 0;
     m_currentLodIndex = 0;
     m_box.setExtents( Ogre::Vector3::ZERO, Ogre::Vector3::ZERO );
     m_latestPosition = worldPosition();
@@ -220,7 +220,10 @@ std::size_t ParticleSystem::stepTechniques( float seconds, bool affectorsOn )
         if ( technique->enabled || smoothLod || !m_isFadingOut )
             live += technique->getLiveParticleCount();
     }
-    m_hasJumped = false;
+    if ( std::exchange( m_hasJumped, false ) )
+        m_timeToNewBox = getLongestLife();
+    else if ( isBoxWanted && m_timeToNewBox > 0 && ( m_timeToNewBox -= seconds ) <= 0 )
+        m_box.setExtents( Ogre::Vector3::ZERO, Ogre::Vector3::ZERO );
     if ( isBoxWanted && m_state == SystemState::running )
         takeBounds( box );
     return live;

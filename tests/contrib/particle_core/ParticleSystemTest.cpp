@@ -212,6 +212,7 @@ TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
 {
     emitter.velocity = { 0 };
     emitter.emissionRate = 300;
+    system.boundsAlwaysUpdated = true;
     Run( 0 );
     float place = 0;
     const auto drive = [&]( float seconds )
@@ -238,6 +239,10 @@ TEST_F( ParticleSystemTest, LeavesAnEvenTrailUnlessItJumps )
     system.jump();
     drive( 1 / 30.0f );
     EXPECT_GT( getLargestGap(), 99 );
+    EXPECT_GT( system.getBoundingRadius(), 99 );
+    for ( int frame = 0; frame < 110; ++frame )
+        system.advance( 1 / 30.0f );
+    EXPECT_LT( system.getBoundingRadius(), 10 ) << "nothing is left where it was";
 
     system.nonvisibleUpdateTimeout = 1;
     system.stop();
