@@ -131,6 +131,13 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
     display.Do( "keyup w" );
     EXPECT_TRUE( game.WaitUntil( [] { return Win32::GetAsyncKeyState( 'W' ) == 0; } ) );
 
+    // Whoever opens the menu and presses a key too many is still where he was.
+    display.Do( "key Escape" );
+    ASSERT_TRUE( game.WaitUntil( [&] { return gui.FindScreen( "menu" ); } ) );
+    display.Do( "key Return" );
+    ASSERT_TRUE( game.WaitUntil( [&] { return !gui.FindScreen( "menu" ); } ) );
+    EXPECT_TRUE( hasWalked() );
+
     // To look around, only the mouse's movements count, each of them once.
     InputContext& input = *InputContext::Instance();
     input.GetMouse().SetMode( MOUSE_MODE_RELATIVE );
