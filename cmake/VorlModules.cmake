@@ -80,6 +80,7 @@ function( vorl_module )
     endforeach()
     if( sources )
         add_library( ${name} OBJECT ${sources} )
+        target_precompile_headers( ${name} REUSE_FROM precompiled )
         target_link_libraries( ${name} PRIVATE ${name}_headers ${uses} ${uses_packages} )
         target_compile_options( ${name} PRIVATE
             "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" )
@@ -107,6 +108,7 @@ function( vorl_program NAME )
     cmake_parse_arguments( ARG "" "" "DEPENDS;PACKAGES;SOURCES" ${ARGN} )
     list( TRANSFORM ARG_PACKAGES PREPEND pkg_ OUTPUT_VARIABLE packages )
     add_executable( ${NAME} ${ARG_SOURCES} )
+    target_precompile_headers( ${NAME} REUSE_FROM precompiled )
     target_compile_options( ${NAME} PRIVATE
         "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" )
     # Reports, the log and the allocators are part of every program.

@@ -8,15 +8,17 @@ set( VORL_SANITIZER "" CACHE STRING "Sanitizers to build with, for example addre
 set( CMAKE_CXX_STANDARD 20 )
 set( CMAKE_CXX_STANDARD_REQUIRED ON )
 set( CMAKE_CXX_EXTENSIONS OFF )
-set( CMAKE_POSITION_INDEPENDENT_CODE ON )
 set( CMAKE_EXPORT_COMPILE_COMMANDS ON )
 
 find_program( VORL_CCACHE ccache )
 if( VORL_CCACHE )
+    # Objects that do not name their build folder serve all others too. The sloppiness is what the
+    # precompiled header needs.
     set( CMAKE_C_COMPILER_LAUNCHER "${VORL_CCACHE}" )
-    set( CMAKE_CXX_COMPILER_LAUNCHER "${VORL_CCACHE}" )
-    # Objects that do not name their build folder serve all others too.
+    set( CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_BINARY_DIR}
+        CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros "${VORL_CCACHE}" )
     add_compile_options( "-fdebug-prefix-map=${CMAKE_BINARY_DIR}=." )
+    add_compile_options( "$<$<COMPILE_LANG_AND_ID:CXX,GNU>:-fpch-preprocess>" )
 endif()
 find_program( VORL_MOLD mold )
 if( VORL_MOLD )
@@ -37,3 +39,9 @@ endif()
 if( VORL_SYSTEM_HEAP )
     add_compile_definitions( VORL_SYSTEM_HEAP )
 endif()
+
+# Every module and program uses the one precompiled header, which only fits where the settings above are the same.
+add_compile_definitions( BOOST_ALLOW_DEPRECATED_HEADERS BOOST_BIND_GLOBAL_PLACEHOLDERS )
+file( CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/precompiled.cpp" CONTENT "" )
+add_library( precompiled OBJECT "${CMAKE_BINARY_DIR}/precompiled.cpp" )
+target_precompile_headers( precompiled PRIVATE "${CMAKE_SOURCE_DIR}/cmake/Precompiled.h" )

@@ -18,11 +18,7 @@ function( vorl_package NAME )
     target_compile_definitions( pkg_${NAME} INTERFACE ${ARG_DEFINITIONS} )
 endfunction()
 
-# Futures get executors and continuations with version 5.
-vorl_package( boost
-    LIBRARIES boost_thread boost_chrono boost_system boost_container Threads::Threads
-    DEFINITIONS BOOST_THREAD_VERSION=5 BOOST_THREAD_PROVIDES_EXECUTORS BOOST_ALLOW_DEPRECATED_HEADERS
-        BOOST_BIND_GLOBAL_PLACEHOLDERS )
+vorl_package( boost LIBRARIES boost_thread boost_chrono boost_system boost_container Threads::Threads )
 vorl_package( backtrace LIBRARIES backtrace dl )
 vorl_package( zstd PKGCONFIG libzstd )
 vorl_package( ogre PKGCONFIG OGRE )
@@ -59,7 +55,7 @@ file( GLOB LUABIND_LIBRARY CONFIGURE_DEPENDS "${LUABIND_ROOT}/lib/libluabind.a" 
 vorl_package( luabind
     INCLUDES "${LUABIND_ROOT}/include"
     LIBRARIES ${LUABIND_LIBRARY} pkg_luajit
-    DEFINITIONS LUABIND_USE_CXX11 BOOST_BIND_GLOBAL_PLACEHOLDERS )
+    DEFINITIONS LUABIND_USE_CXX11 )
 if( NOT LUABIND_LIBRARY )
     add_custom_target( luabind_missing
         COMMAND "${CMAKE_COMMAND}" -E echo "luabind has not been built yet: run scripts/setup"
