@@ -1,7 +1,7 @@
 #pragma once
 
 #include <contrib/ogre/d3d11/D3D11Device.h>
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
 
 namespace Ogre
 {

@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include <contrib/ogre/render/DrawTarget.h>
-#include <vorl/ogre/FileTexture.h>
+#include <contrib/ogre/texture/FileTexture.h>
 
 #include <OgreTextureManager.h>
 

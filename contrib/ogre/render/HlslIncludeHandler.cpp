@@ -4,7 +4,7 @@
 
 #include <platform/com/WideText.h>
 
-#include <vorl/ogre/ResourceFile.h>
+#include <contrib/ogre/texture/ResourceFile.h>
 
 namespace Ogre
 {

@@ -6,6 +6,7 @@
 
 #include <OgreImage.h>
 
+#include <contrib/ogre/texture/TextureFile.h>
 #include <platform/hlsl/D3DCompiler.h>
 #include <platform/video/TheoraReader.h>
 #include <samples/game/code/Game.h>
@@ -24,7 +25,6 @@
 #include <vorl/gui/item/GuiRootGroup.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/material/Material.h>
-#include <vorl/ogre/TextureFile.h>
 #include <vorl/particle/Particle.h>
 #include <vorl/physics/physx/PhysxMesh.h>
 #include <vorl/resource/ResourceManager.h>

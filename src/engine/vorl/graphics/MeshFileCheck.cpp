@@ -11,7 +11,7 @@
 #include <OgreRenderOperation.h>
 
 #include <vorl/graphics/MeshFile.h>
-#include <vorl/ogre/FileCursor.h>
+#include <vorl/io/FileCursor.h>
 
 namespace Vorl
 {

@@ -5,12 +5,12 @@
 
 #include <contrib/ogre/lock/OgreLock.h>
 #include <contrib/ogre/material/PassRecord.h>
+#include <contrib/ogre/texture/FileTexture.h>
 #include <vorl/gui/GuiMedia.h>
 #include <vorl/gui/GuiResources.h>
 #include <vorl/gui/text/GlyphAtlas.h>
 #include <vorl/material/Material.h>
 #include <vorl/material/Texture.h>
-#include <vorl/ogre/FileTexture.h>
 
 namespace Vorl
 {

@@ -2,10 +2,10 @@
 
 #include <OgreTextureManager.h>
 
+#include <contrib/ogre/texture/FileTexture.h>
+#include <contrib/ogre/texture/TextureFile.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/material/LibraryResource.h>
-#include <vorl/ogre/FileTexture.h>
-#include <vorl/ogre/TextureFile.h>
 #include <vorl/report/Message.h>
 
 namespace Vorl

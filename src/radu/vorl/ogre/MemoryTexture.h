@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/ogre/FileTexture.h>
+#include <contrib/ogre/texture/FileTexture.h>
 
 namespace Vorl
 {

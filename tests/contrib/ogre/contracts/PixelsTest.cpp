@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include <vorl/ogre/FileTexture.h>
+#include <contrib/ogre/texture/FileTexture.h>
 
 using namespace Ogre;
 

@@ -2,8 +2,8 @@
 
 #include <fstream>
 
+#include <contrib/ogre/texture/FileTexture.h>
 #include <support/TemporaryFolder.h>
-#include <vorl/ogre/FileTexture.h>
 
 using namespace Ogre;
 using testing::ElementsAre;

@@ -1,6 +1,6 @@
 #include "D3D11Rig.h"
 
-#include <vorl/ogre/FileTexture.h>
+#include <contrib/ogre/texture/FileTexture.h>
 
 using namespace Ogre;
 using namespace testing;

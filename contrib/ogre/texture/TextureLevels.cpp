@@ -1,4 +1,4 @@
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
 
 #include <algorithm>
 #include <bit>

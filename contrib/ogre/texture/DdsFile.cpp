@@ -1,4 +1,4 @@
-#include <vorl/ogre/DdsFile.h>
+#include <contrib/ogre/texture/DdsFile.h>
 
 #include <algorithm>
 #include <array>

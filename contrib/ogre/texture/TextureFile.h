@@ -6,7 +6,7 @@
 
 #include <OgreStringVector.h>
 
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
 
 /// Turns texture files into plain levels, on any thread and without OgreLock:
 ///

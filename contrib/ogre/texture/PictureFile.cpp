@@ -1,4 +1,4 @@
-#include <vorl/ogre/PictureFile.h>
+#include <contrib/ogre/texture/PictureFile.h>
 
 #include <algorithm>
 #include <cstdint>
@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include <vorl/ogre/FileCursor.h>
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
+#include <vorl/io/FileCursor.h>
 
 #include <OgreString.h>
 

@@ -1,4 +1,4 @@
-#include <vorl/ogre/TextureFormats.h>
+#include <contrib/ogre/texture/TextureFormats.h>
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include <vorl/ogre/TextureFile.h>
+#include <contrib/ogre/texture/TextureFile.h>
 
 #include <bit>
 
-#include <vorl/ogre/DdsFile.h>
-#include <vorl/ogre/PictureFile.h>
+#include <contrib/ogre/texture/DdsFile.h>
+#include <contrib/ogre/texture/PictureFile.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include <vorl/ogre/TextureFormats.h>
+#include <contrib/ogre/texture/TextureFormats.h>
 
 #include <OgreTexture.h>
 

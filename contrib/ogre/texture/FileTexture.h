@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
 
 namespace Vorl
 {

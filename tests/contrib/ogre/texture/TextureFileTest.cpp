@@ -8,8 +8,8 @@
 #include <gtest/gtest.h>
 #include <support/ReportRecorder.h>
 
+#include <contrib/ogre/texture/TextureFile.h>
 #include <vorl/ogre/ImageCodecs.h>
-#include <vorl/ogre/TextureFile.h>
 
 using namespace Vorl;
 using namespace testing;

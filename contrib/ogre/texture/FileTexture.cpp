@@ -1,11 +1,11 @@
-#include <vorl/ogre/FileTexture.h>
+#include <contrib/ogre/texture/FileTexture.h>
 
 #include <bit>
 #include <utility>
 
+#include <contrib/ogre/texture/ResourceFile.h>
+#include <contrib/ogre/texture/TextureFile.h>
 #include <vorl/base/Lexical.h>
-#include <vorl/ogre/ResourceFile.h>
-#include <vorl/ogre/TextureFile.h>
 
 #include <OgreException.h>
 

@@ -1,4 +1,4 @@
-#include <vorl/ogre/ResourceFile.h>
+#include <contrib/ogre/texture/ResourceFile.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include <vorl/ogre/TextureLevels.h>
+#include <contrib/ogre/texture/TextureLevels.h>
 
 namespace Vorl
 {
