@@ -160,18 +160,48 @@ TEST_F( Materials, StayInUseWhenAnEditIsBroken )
         ElementsAre( HasSubstr( "stone.material(2): syntax error: \"{\" is never closed" ) ) );
     Write( "lit.test", "broken" );
     EXPECT_THAT( WaitForReports(), ElementsAre( HasSubstr( "'lit'" ) ) );
-    Write( "stone.material", MakeMaterial( "stone", "vertex_program_ref lost {\n}" ) );
-    EXPECT_TRUE( Eventually(
-        [&]
-        {
-            const Texts texts = reports.TakeAssertions();
-            return !texts.empty() &&
-                   texts.back().find( "can NOT load resource: 'stone'" ) != std::string::npos;
-        } ) );
     EXPECT_EQ( Load( "stone" ), stone );
-    Write( "stone.material", MakeMaterial( "stone", cStonePass ) );
     Write( "lit.test", "float tint 1 1 1 float sun 1 1 1" );
     EXPECT_TRUE( Eventually( [&] { return GetValues() == Floats{ 5, 2 }; } ) );
+}
+
+TEST_F( Materials, KeepTheirLookOfTheLatestPartsWhileTheirScriptHasASlip )
+{
+    Start();
+    EXPECT_EQ( GetValues(), ( Floats{ 2, 5 } ) );
+    std::uint32_t edge = 4;
+    for ( const auto& [file, text, report] : {
+              std::tuple( "stone.material", MakeMaterial( "stone", "glow much" ),
+                  "stone.material(4): invalid parameters: glow requires 1 value argument" ),
+              { "stone.material", MakeMaterial( "stone", "vertex_program_ref lost {\n}" ),
+                  "stone.material(4): reference to a non existing object: vertex_program_ref lost" },
+              { "stone.material", MakeMaterial( "stone", "texture_unit {\ntexture lost.dds\n}" ),
+                  "stone.material(1): reference to a non existing object: the texture \"lost.dds\" of "
+                  "\"stone\"" },
+              { "lit.program",
+                  "vertex_program lit test {\nsource lit.test\ndefault_params {\nparam_named tint flaot "
+                  "6\n}\n}",
+                  "lit.program(4): invalid parameters: incorrect type specified; only variants of int and "
+                  "float "
+                  "allowed" },
+              { "lit.program", "vertex_program lit test {\nsource lost.test\n}",
+                  "lit.program(1): invalid parameters: there is no source 'lost.test'" },
+              { "sky.program", "shared_params sky {\nshared_param_named sun float2 3\n}",
+                  "sky.program(2): invalid parameters: Wrong number of values supplied for parameter type" },
+          } )
+    {
+        const std::string whole = ReadWholeFile( folder / file );
+        Write( file, text );
+        EXPECT_THAT( WaitForReports(), ElementsAre( report ) );
+        Write( "stone.dds", MakePicture( edge *= 2 ) );
+        EXPECT_TRUE( Eventually( [&] { return GetPass().units.front().GetTexture()->getWidth() == edge; } ) );
+        EXPECT_EQ( GetValues(), ( Floats{ 2, 5 } ) ) << report;
+        Write( file, whole );
+        EXPECT_TRUE( Eventually( [&, broken = held] { return Load( "stone" ) != broken; } ) );
+        reports.TakeAssertions();
+    }
+    Write( "stone.material", MakeMaterial( "stone", "glow 3" ) );
+    EXPECT_TRUE( Eventually( [&] { return GetPass().surface.glow == 3; } ) );
 }
 
 TEST_F( Materials, ShowTheErrorTextureUntilAMissingOneComes )

@@ -5,6 +5,13 @@
 namespace Vorl
 {
 
+static thread_local std::size_t t_faultCount = 0;
+
+std::size_t GetScriptFaultCount()
+{
+    return t_faultCount;
+}
+
 std::string FormatScriptError(
     std::string_view file, unsigned line, std::string_view kind, std::string_view message )
 {
@@ -25,7 +32,13 @@ void ScriptNode::ReportText( ScriptError error, std::string_view message ) const
     constexpr std::string_view cKinds[] = { "string expected", "number expected", "fewer parameters expected",
         "object name expected", "object allocation error", "invalid parameters", "unknown error",
         "object unsupported by render system", "reference to a non existing object" };
-    Assert( FormatScriptError( file, line, cKinds[int( error )], message ).c_str() );
+    std::string quoted = word;
+    for ( const std::string& part : { name, JoinValues() } )
+        if ( !part.empty() )
+            quoted.append( " " ).append( part );
+    ++t_faultCount;
+    Assert(
+        FormatScriptError( file, line, cKinds[int( error )], message.empty() ? quoted : message ).c_str() );
 }
 
 } // namespace Vorl

@@ -40,7 +40,7 @@ struct ScriptNode
     /// With a blank between each two.
     std::string JoinValues() const;
 
-    /// Reports one line with its place.
+    /// Reports one line with its place. Without a text of its own it quotes the block or the property.
     template<class... Parts>
     void Report( ScriptError error, const Parts&... parts ) const
     {
@@ -55,5 +55,8 @@ struct ScriptNode
 private:
     void ReportText( ScriptError error, std::string_view message ) const;
 };
+
+/// How many faults this thread has reported: it grows while something is translated that is not faultless.
+std::size_t GetScriptFaultCount();
 
 } // namespace Vorl

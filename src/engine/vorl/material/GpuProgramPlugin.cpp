@@ -48,7 +48,7 @@ void GpuProgramPlugin::OnShutdown()
     m_watch.Stop();
     ForgetAll();
     const std::lock_guard lock( m_mutex );
-    m_blocks.clear();
+    m_declarations.clear();
     m_sets.clear();
 }
 
@@ -64,7 +64,7 @@ bool GpuProgramPlugin::Declare( const SharedPtr<const ScriptNode>& block )
     else
     {
         std::unique_lock lock( m_mutex );
-        if ( !std::exchange( m_blocks[name], block ) )
+        if ( !std::exchange( m_declarations[name].latest, block ) )
             Add( MakeShared<GpuProgram>( name ) );
         lock.unlock();
         m_manager->Reload( name, GetType() );
@@ -77,38 +77,74 @@ void GpuProgramPlugin::DeclareSet( const ScriptNode& block )
 {
     if ( block.name.empty() )
         return block.Report( ScriptError::ObjectNameExpected, "shared_params must be given a name" );
+    const std::size_t faultCount = GetScriptFaultCount();
     const Vector<SharedParameters::Definition> definitions = TranslateSharedParameters( block );
+    const bool isFaultless = faultCount == GetScriptFaultCount();
     const std::lock_guard lock( m_mutex );
-    SharedPtr<SharedParameters>& set = m_sets[UtfStringView( block.name )];
-    if ( !set )
-        set = MakeShared<SharedParameters>( IdString( block.name ) );
-    set->Define( { definitions.data(), definitions.size() } );
+    SharedSet& set = m_sets[UtfStringView( block.name )];
+    if ( set.isFaultless && !isFaultless )
+        return;
+    set.isFaultless = isFaultless;
+    if ( !set.parameters )
+        set.parameters = MakeShared<SharedParameters>( IdString( block.name ) );
+    set.parameters->Define( { definitions.data(), definitions.size() } );
 }
 
 SharedPtr<SharedParameters> GpuProgramPlugin::FindSharedParameters( StringHash name ) const
 {
     const std::lock_guard lock( m_mutex );
     const auto found = m_sets.find( name );
-    return found == m_sets.end() ? nullptr : found->second;
+    return found == m_sets.end() ? nullptr : found->second.parameters;
 }
 
 bool GpuProgramPlugin::Prepare( GpuProgram& program, MemoryStream& )
 {
-    auto& programs = GetLibraryManager<Ogre::GpuProgramManager>();
-    std::unique_lock tableLock( m_mutex );
-    const SharedPtr<const ScriptNode> block = m_blocks[program.GetName().View()];
-    tableLock.unlock();
-
-    m_watch.Forget( program );
-    const std::optional<ProgramDeclaration> declaration =
-        block ? ProgramDeclaration::Read( *block ) : std::nullopt;
-    if ( !declaration )
+    const StringHash name = program.GetNameId().GetStringHash();
+    std::unique_lock lock( m_mutex );
+    auto [block, faultless] = m_declarations[name];
+    lock.unlock();
+    if ( !block )
         return false;
+    m_watch.Forget( program );
+    bool isFaultless = false;
+    if ( !faultless || faultless == block )
+        isFaultless = Make( program, *block );
+    else
+    {
+        try
+        {
+            isFaultless = Make( program, *block );
+        }
+        catch ( const std::exception& exception )
+        {
+            block->Report( ScriptError::InvalidParameters, exception.what() );
+        }
+        if ( !isFaultless ) // the former one is made anew, as its source may have changed
+            isFaultless = Make( program, *( block = faultless ) );
+    }
+    if ( !program.m_program )
+        return false;
+
+    // An edit that does not compile leaves the one in use that did.
+    const auto former = std::static_pointer_cast<GpuProgram>( Find( name ) );
+    if ( !program.m_defaults.shader && former->IsLoaded() && former->m_defaults.shader &&
+         program.m_program->hasCompileError() )
+        return false;
+    lock.lock();
+    m_declarations[name].faultless = isFaultless ? block : nullptr;
+    return true;
+}
+
+bool GpuProgramPlugin::Make( GpuProgram& program, const ScriptNode& block )
+{
+    auto& programs = GetLibraryManager<Ogre::GpuProgramManager>();
+    const std::optional<ProgramDeclaration> declaration = ProgramDeclaration::Read( block );
     {
         const OgreLock lock;
-        FreeLibraryName( Ogre::HighLevelGpuProgramManager::getSingleton(), block->name );
-        FreeLibraryName( programs, block->name );
-        program.m_program = declaration->Create( OgreResourceGroup::cName );
+        program.m_defaults = {};
+        FreeLibraryName( Ogre::HighLevelGpuProgramManager::getSingleton(), block.name );
+        FreeLibraryName( programs, block.name );
+        program.m_program = declaration ? declaration->Create( OgreResourceGroup::cName ) : nullptr;
     }
     if ( !program.m_program )
         return false;
@@ -116,15 +152,13 @@ bool GpuProgramPlugin::Prepare( GpuProgram& program, MemoryStream& )
         ChooseDelegate( program, *declaration );
     else
         Compile( program, *declaration );
+    if ( !program.m_defaults.shader )
+        return !program.m_program->hasCompileError();
 
-    // An edit that does not compile leaves the one in use that did.
-    const auto former = std::static_pointer_cast<GpuProgram>( Find( program.GetName().View() ) );
-    if ( !program.m_defaults.shader && former->IsLoaded() && former->m_defaults.shader &&
-         program.m_program->hasCompileError() )
-        return false;
-    if ( Host host( *this, program ); program.m_defaults.shader && declaration->defaults )
+    const std::size_t faultCount = GetScriptFaultCount();
+    if ( Host host( *this, program ); declaration->defaults )
         TranslateParameters( *declaration->defaults, program.m_defaults.parameters, host );
-    return true;
+    return faultCount == GetScriptFaultCount();
 }
 
 void GpuProgramPlugin::Compile( GpuProgram& program, const ProgramDeclaration& declaration )
@@ -151,9 +185,9 @@ bool GpuProgramPlugin::LeadsTo( const std::string& name, const std::string& othe
     const std::lock_guard lock( m_mutex );
     std::vector<std::string> reached{ name };
     for ( std::size_t next = 0; next < reached.size(); ++next )
-        if ( const auto found = m_blocks.find( UtfStringView( reached[next] ) );
-             found != m_blocks.end() && found->second )
-            for ( const ScriptNode& child : found->second->children )
+        if ( const auto found = m_declarations.find( UtfStringView( reached[next] ) );
+             found != m_declarations.end() && found->second.latest )
+            for ( const ScriptNode& child : found->second.latest->children )
                 if ( child.word == "delegate" && !child.values.empty() &&
                      std::ranges::count( reached, child.values[0] ) == 0 )
                     reached.push_back( child.values[0] );

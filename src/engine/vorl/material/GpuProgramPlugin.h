@@ -11,7 +11,7 @@ struct ProgramDeclaration;
 struct ScriptNode;
 
 /// Keeps the programs and the shared sets that scripts declare. It has no files of its own: MaterialPlugin reads the
-/// scripts and hands it their blocks.
+/// scripts and hands it their blocks. An edit with a fault leaves in use what was there before.
 class GpuProgramPlugin final : public ResourcePluginOf<GpuProgram>
 {
 public:
@@ -25,6 +25,20 @@ public:
 private:
     class Host;
 
+    using Block = SharedPtr<const ScriptNode>;
+
+    struct Declaration
+    {
+        Block latest;
+        Block faultless; ///< the latest that nothing was wrong with; null when there is none
+    };
+
+    struct SharedSet
+    {
+        SharedPtr<SharedParameters> parameters;
+        bool isFaultless = false;
+    };
+
     void OnStart( ResourceManager& manager, Vfs& vfs ) override;
     void OnShutdown() override;
 
@@ -32,6 +46,8 @@ private:
 
     bool Prepare( GpuProgram& program, MemoryStream& ) override;
     void DeclareSet( const ScriptNode& block );
+    /// Fills an empty program. False when something in its block is wrong, or when it does not compile.
+    bool Make( GpuProgram& program, const ScriptNode& block );
     void Compile( GpuProgram& program, const ProgramDeclaration& declaration );
     /// Whether a program is the other one, or delegates to it, however indirectly.
     bool LeadsTo( const std::string& name, const std::string& other ) const;
@@ -40,8 +56,8 @@ private:
     ResourceManager* m_manager = nullptr;
     ReloadWatch m_watch{ GetTypeHash<GpuProgram>() };
     mutable std::mutex m_mutex; ///< guards the two tables
-    UnorderedMap<StringHash, SharedPtr<const ScriptNode>> m_blocks;
-    UnorderedMap<StringHash, SharedPtr<SharedParameters>> m_sets;
+    UnorderedMap<StringHash, Declaration> m_declarations;
+    UnorderedMap<StringHash, SharedSet> m_sets;
 };
 
 /// The shared set of a name in the application's resource manager; null when there is none.

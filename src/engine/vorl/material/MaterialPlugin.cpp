@@ -32,6 +32,9 @@ public:
     {
     }
 
+    /// False when something in its block is wrong or missing.
+    bool IsFaultless() const { return m_isFaultless; }
+
     /// False when a program that it names is missing or does not compile.
     bool Build()
     {
@@ -46,7 +49,10 @@ public:
             const OgreLock lock;
             FreeLibraryName( materials, m_block.name );
             const Ogre::MaterialPtr made = materials.create( m_block.name, OgreResourceGroup::cName );
+            m_material.GetRecord().CopyFrom( MaterialRecord() );
+            const std::size_t faultCount = GetScriptFaultCount();
             TranslateMaterial( m_block, *made, m_material.GetRecord(), *this );
+            m_isFaultless = faultCount == GetScriptFaultCount();
             Ogre::Pass::processPendingPassUpdates();
             m_material.SetOgreMaterial( made );
             units = ListUnits( *made );
@@ -57,8 +63,10 @@ public:
         const OgreLock lock;
         for ( Unit& unit : units )
             unit.pass->SetTextures( unit.index, std::move( unit.frames ) );
-        DefineExternalTextures( *m_material.GetOgreMaterial() );
-        return std::ranges::all_of( m_programs, []( const auto& named ) { return CanRun( named.second ); } );
+        const bool canRun =
+            std::ranges::all_of( m_programs, []( const auto& named ) { return CanRun( named.second ); } );
+        m_isFaultless &= canRun;
+        return canRun;
     }
 
 private:
@@ -115,6 +123,7 @@ private:
             if ( !m_plugin.m_textures->Find( UtfStringView( name ) ) && !std::exchange( isReported, true ) )
                 m_block.Report(
                     ScriptError::NonExistingObject, "the texture \"", name, "\" of \"", m_block.name, '"' );
+            m_isFaultless &= texture != nullptr;
             if ( !texture )
                 texture = Load<Texture>( isCube ? Texture::cErrorCubeName : Texture::cErrorName );
             if ( texture )
@@ -137,6 +146,7 @@ private:
     Material& m_material;
     const ScriptNode& m_block;
     std::map<std::string, SharedPtr<GpuProgram>> m_programs;
+    bool m_isFaultless = true;
 };
 
 MaterialPlugin::MaterialPlugin()
@@ -159,6 +169,7 @@ void MaterialPlugin::OnShutdown()
 {
     m_watch.Stop();
     m_scripts.clear();
+    m_faultless.clear();
     m_importers.clear();
     m_errorBlock = nullptr;
     ForgetAll();
@@ -257,15 +268,44 @@ MaterialPlugin::Block MaterialPlugin::FindBlock( UtfStringView name )
     return found == blocks.end() ? nullptr : found->second;
 }
 
+MaterialPlugin::Block MaterialPlugin::FindFaultlessBlock( UtfStringView name )
+{
+    const std::lock_guard lock( m_mutex );
+    const auto found = m_faultless.find( name );
+    return found == m_faultless.end() ? nullptr : found->second;
+}
+
+void MaterialPlugin::NoteFaultlessBlock( const Block& block, bool isFaultless )
+{
+    const std::lock_guard lock( m_mutex );
+    if ( isFaultless )
+        m_faultless[block->name] = block;
+    else
+        m_faultless.erase( block->name );
+}
+
 bool MaterialPlugin::Prepare( Material& material, MemoryStream& )
 {
-    const Block block = FindBlock( material.GetName() );
+    Block block = FindBlock( material.GetName() );
     if ( !block )
         return false;
     m_watch.Forget( material );
-    const bool isWhole = Builder( *this, material, *block ).Build();
-    // An edit that names a program in vain leaves the one in use that was there.
-    return isWhole || !Find( material.GetName().View() )->IsLoaded();
+    Optional<Builder> builder;
+    bool canRun = builder.emplace( *this, material, *block ).Build();
+    // The former one is made anew, as what it is made of may have changed.
+    if ( const Block former = FindFaultlessBlock( block->name );
+         !builder->IsFaultless() && former && former != block )
+    {
+        block = former;
+        canRun = builder.emplace( *this, material, *block ).Build();
+    }
+    NoteFaultlessBlock( block, builder->IsFaultless() );
+    // One that has never been faultless may still have been better.
+    if ( !canRun && Find( material.GetName().View() )->IsLoaded() )
+        return false;
+    const OgreLock lock;
+    DefineExternalTextures( *material.GetOgreMaterial() );
+    return true;
 }
 
 } // namespace Vorl

@@ -15,7 +15,8 @@ class TexturePlugin;
 struct ScriptNode;
 
 /// Reads the scripts, ".material" and ".program" files, as soon as they are known, so that every name in them is. A
-/// material is translated when it is loaded, and again when anything that it is made of changes.
+/// material is translated when it is loaded, and again when anything that it is made of changes. An edit with a fault
+/// leaves the look in use that the material had before.
 class MaterialPlugin final : public ResourcePluginOf<Material>
 {
 public:
@@ -38,6 +39,10 @@ private:
     void Declare( const Block& block );
     Block FindBlock( UtfStringView name );
 
+    /// The latest one that nothing was wrong with; null when there is none.
+    Block FindFaultlessBlock( UtfStringView name );
+    void NoteFaultlessBlock( const Block& block, bool isFaultless );
+
     ResourceManager* m_manager = nullptr;
     Vfs* m_vfs = nullptr;
     GpuProgramPlugin* m_programs = nullptr;
@@ -46,8 +51,9 @@ private:
     bool m_isReadingImporters = false; ///< of the file system's thread
     Block m_errorBlock;                ///< of the thread that prepares that material
 
-    std::mutex m_mutex;                                       ///< guards the two tables
+    std::mutex m_mutex;                                       ///< guards the tables
     std::map<std::string, Blocks> m_scripts;                  ///< the materials, by file and name
+    Blocks m_faultless;                                       ///< of the materials that have been made
     std::map<std::string, std::set<std::string>> m_importers; ///< by the file that they import
 };
 

@@ -206,7 +206,7 @@ TEST_F( MaterialScript, SetsUpPassesAndUnits )
         }
         mask
         glow 9)" );
-    EXPECT_EQ( reports.TakeAssertions(), Texts{ "a(22): number expected" } );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "a(22): number expected: mask" } );
     EXPECT_EQ( pass.surface.glow, 1 ); // a stencil word without a value ends the block
     EXPECT_EQ( pass.raytracingFeature, IdString( "vegetation" ) );
     EXPECT_EQ( pass.stencil.function, Ogre::CMPF_LESS );
@@ -265,7 +265,7 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
             { "glitter 1", "unknown error: token \"glitter\" is not recognized" },
             { "pass { }", "unknown error: token \"pass\" is not recognized" },
             { "nonsense { }", "unknown error: token \"nonsense\" is not recognized" },
-            { "outline", "number expected" },
+            { "outline", "number expected: outline" },
             { "diffuse vertexcolour", invalid + "diffuse requires 3 or 4 colour arguments" },
             { "deform 1 2 3", "fewer parameters expected: deform must have at most 2 argument" },
             { "render_group -1", invalid + "render_group argument must be an unsigned int8 type" },
@@ -275,7 +275,7 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
         {
             { "colour_write_a 1", invalid + "1 is not a valid boolean" },
             { "illumination_stage decal", invalid + "decal is not a valid IlluminationStage" },
-            { "vertex_program_ref q { }", "reference to a non existing object" },
+            { "vertex_program_ref q { }", "reference to a non existing object: vertex_program_ref q" },
         } );
     ExpectErrors( "material m { technique { pass { texture_unit {", "} } } }",
         {
@@ -298,6 +298,7 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
                 invalid + "float1000000000 is more than the 4 values that tint holds" },
             { "param_named nobody float 1", invalid + "setting of constant failed" },
             { "param_indexed x float 1\nunread", "number expected: parameter index expected" },
+            { "param_named_auto tint light_positoin", invalid + "param_named_auto tint light_positoin" },
             { "param_named_auto tint light_position",
                 "number expected: extra parameters required by constant definition light_position" },
             { "param_named_auto lights light_position_array 9",
