@@ -44,7 +44,14 @@ void VideoClip::load()
     }
     catch ( ... )
     {
-        change( [&] { m_hasFailed = true; } );
+        change(
+            [&]
+            {
+                m_isLoaded = true; // as far as it ever is: what is left to do is to begin anew
+                m_endTime = m_time;
+                m_nextTry = m_time + cSecondsBetweenTries;
+                m_isErrorTold = true;
+            } );
         throw;
     }
     change( [&] { m_isLoaded = true; } );
@@ -227,8 +234,7 @@ void VideoClip::decode( std::unique_lock<std::mutex>& lock )
         error = "it has no pictures";
     if ( error )
     {
-        // Somebody may be writing the file just now, and it was good once.
-        m_hasFailed = !m_restarts || frame.time == 0;
+        m_hasFailed = !m_restarts; // else somebody may be writing the file just now
         if ( !m_hasFailed )
             m_nextTry = std::max( frame.time, m_time ) + cSecondsBetweenTries;
         if ( !std::exchange( m_isErrorTold, true ) )

@@ -33,7 +33,7 @@ struct VideoFrame
 ///     clip->play();
 ///
 /// Any thread may control it and ask it; one at a time loads it and takes its frames. Each repeat opens the file anew. If
-/// that is broken by then, the last frame stays, and the file is tried again each second.
+/// that is broken, also from the start, the last frame stays, and the file is tried again each second.
 class VideoClip
 {
 public:
@@ -52,7 +52,7 @@ public:
     VideoClip( std::string name, Opener open, bool powerOfTwoStride, std::shared_ptr<Signal> signal );
     ~VideoClip();
 
-    /// Opens the file and reads its headers. What cannot be played throws, and is done.
+    /// Opens the file and reads its headers. What cannot be played throws, and is done unless it repeats.
     void load();
 
     bool isLoaded() const { return m_isLoaded; }
@@ -125,7 +125,7 @@ private:
     std::atomic<int> m_width = 0;
     std::atomic<int> m_height = 0;
     std::atomic<int> m_stride = 0;
-    std::atomic<double> m_fps = 0;
+    std::atomic<double> m_fps = 1;
     std::atomic<double> m_duration = 0;
     std::atomic<bool> m_isLoaded = false;
 

@@ -135,6 +135,20 @@ TEST( VideoClip, FollowsItsFileFromOneRepeatToTheNextAndWaitsWhileThatIsBroken )
     EXPECT_EQ( play( 2 ), 64 );
 }
 
+TEST( VideoClip, BeginsWhenItsFileIsMendedIfItRepeats )
+{
+    Player player( "half written" );
+    player.clip->setAutoRestart( true );
+    EXPECT_ANY_THROW( player.Start() );
+    player.activate( player.clip );
+    player.clip->play();
+    EXPECT_EQ( player.Advance( 2 ), -1 );
+    EXPECT_FALSE( player.clip->takeError() || player.clip->isDone() );
+    player.files.push_back( TestVideo{}.Encode() );
+    player.Advance( 2 );
+    EXPECT_EQ( player.Advance( 0.25f ), 2 );
+}
+
 TEST( VideoClip, ShowsWhatACutOffFileHasAndThenSaysSo )
 {
     const std::string whole = TestVideo{ .frames = 5 }.Encode();

@@ -108,6 +108,25 @@ TEST_F( VideoTextures, GoOnInAMaterialThatIsMadeAnewAndWhileAClipIsLeft )
     EXPECT_EQ( GetFrame( "a" ), 2 );
 }
 
+TEST_F( VideoTextures, ThatRepeatBeginWhenTheirFileComes )
+{
+    Load( "lost" );
+    const auto lost = videos->createClip( "lost", true );
+    lost->setAutoRestart( true );
+    lost->play();
+    RunFrame( 0.3f );
+    EXPECT_THAT(
+        reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "there is no such file" ) ) );
+    EXPECT_EQ( GetFrame( "lost" ), -1 );
+    Write( "lost.ogv", TestVideo().Encode() );
+    EXPECT_TRUE( Eventually(
+        [&]
+        {
+            RunFrame( 0.1f );
+            return GetFrame( "lost" ) > 0;
+        } ) );
+}
+
 TEST_F( VideoTextures, ThatCannotBePlayedGiveOneLineAndThePlaceholder )
 {
     const auto good = Play( "b" );

@@ -231,7 +231,17 @@ void VideoTextureManager::initClips()
 void VideoTextureManager::init( const ClipPtr& clip )
 {
     const ProfilerScope zone( "VideoTextureMgr::init_clip" );
-    clip->load();
+    try
+    {
+        clip->load();
+    }
+    catch ( const std::exception& exception )
+    {
+        if ( clip->isDone() )
+            throw;
+        ReportUnplayable( *clip, exception.what() ); // it is tried again
+        return activate( clip );
+    }
     provideTexture( *clip, clip->getWidth(), clip->getHeight() );
     {
         const OgreLock lock;
@@ -264,12 +274,11 @@ void VideoTextureManager::upload( const ClipPtr& clip )
     {
         const PixelBox texels(
             frame->width, frame->height, 1, cFormat, const_cast<std::uint8_t*>( frame->texels.data() ) );
-        if ( const String material = clip->getTag(); mClipTextures.contains( material ) )
-        {
-            if ( mClipTextures[material]->getBuffer()->getSize() != texels.getSize() )
-                provideTexture( *clip, frame->width, frame->height );
-            mClipTextures[material]->getBuffer()->blitFromMemory( texels );
-        }
+        const String material = clip->getTag();
+        if ( const auto found = mClipTextures.find( material );
+             found == mClipTextures.end() || found->second->getBuffer()->getSize() != texels.getSize() )
+            provideTexture( *clip, frame->width, frame->height );
+        mClipTextures[material]->getBuffer()->blitFromMemory( texels );
         clip->popFrame();
     }
     if ( const std::optional<std::string> error = clip->takeError() )

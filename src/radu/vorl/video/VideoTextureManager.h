@@ -39,7 +39,7 @@ public:
     static VideoTextureManager* getSingletonPtr();
 
     /// A paused clip of a material's video, which is opened and shown from the next frame on. One that cannot be is
-    /// reported then, and done. Any thread may call this and the following.
+    /// reported then, and done unless it repeats. Any thread may call this and the following.
     ClipPtr createClip( const String& material, bool preload );
 
     /// Pauses it; it ends with the next frame, unless it has been told to play again.
