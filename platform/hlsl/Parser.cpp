@@ -20,6 +20,8 @@ namespace
 constexpr int cMaxBracketDepth = 128;
 constexpr std::size_t cMaxIncludeDepth = 32;
 
+constexpr unsigned cMostElements = 1 << 16; // each takes a register
+
 constexpr int cVersion = 100;
 constexpr auto cOptions = EShMessages(
     EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgKeepUncalled | EShMsgSuppressWarnings );
@@ -304,20 +306,6 @@ private:
     std::set<std::string> m_includedOnce; ///< the texts, as a file may go by several names
 };
 
-/// The preprocessor makes static objects when it first runs. The thread sanitizer cannot see the library's guards of
-/// those, so that first run is part of the start, which all threads wait for.
-bool Initialise()
-{
-    glslang::InitializeProcess();
-    glslang::TShader shader( EShLangVertex );
-    const char* const text = "a b";
-    shader.setStrings( &text, 1 );
-    glslang::TShader::ForbidIncluder includer;
-    std::string result;
-    return shader.preprocess(
-        GetDefaultResources(), cVersion, ENoProfile, false, false, cOptions, &result, includer );
-}
-
 /// The reader, set up for one pass over a source.
 class Pass : public glslang::TShader
 {
@@ -325,7 +313,7 @@ public:
     /// Null when the source is not fit to be read.
     static std::unique_ptr<Pass> Begin( const Source& source, std::string& errors )
     {
-        [[maybe_unused]] static const bool s_initialised = Initialise();
+        PrepareReader();
         const auto stage = std::ranges::find_if(
             cStages, [&]( const auto& row ) { return source.target.starts_with( row.first ); } );
         if ( stage == std::end( cStages ) )
@@ -357,6 +345,23 @@ private:
 };
 
 } // namespace
+
+void PrepareReader()
+{
+    // The preprocessor makes static objects when it first runs. The thread sanitizer cannot see the library's guards of
+    // those, so that first run is part of the start, which all threads wait for.
+    [[maybe_unused]] static const bool s_isPrepared = []
+    {
+        glslang::InitializeProcess();
+        const Source source{ .text = "float4 main() : SV_Target { return 0; }", .entryPoint = "main" };
+        glslang::TShader::ForbidIncluder includer;
+        std::string text;
+        return Pass( source, EShLangFragment )
+                   .preprocess( GetDefaultResources(), cVersion, ENoProfile, false, false, cOptions, &text,
+                       includer ) &&
+               Pass( source, EShLangFragment ).parse( GetDefaultResources(), cVersion, false, cOptions );
+    }();
+}
 
 bool Preprocess( Source& source, std::string& errors )
 {
@@ -413,6 +418,12 @@ std::optional<Shader> Parse( const Source& source, std::string& errors )
             errors += "ERROR: " + source.name + ": '" + name + "': entrypoint not found\n";
             return std::nullopt;
         }
+        for ( const Binding& binding : function->bindings )
+            if ( binding.count > cMostElements )
+            {
+                errors += "ERROR: " + source.name + ": '" + binding.name + "' : has too many elements\n";
+                return std::nullopt;
+            }
         shader.functions.push_back( std::move( *function ) );
     }
     AnalyseParameters( *pass->getIntermediate(), shader );

@@ -8,8 +8,8 @@
 
 #include <platform/com/Com.h>
 
-/// What stands behind both compilers. Compiled code is a checked container with the preprocessed text, which
-/// is read again by whoever wants to know what it binds:
+/// What stands behind both compilers. Compiled code is a checked container with the preprocessed text and what is known of
+/// it:
 ///
 ///     const Compiled compiled = Compile( { .text = text, .entryPoint = "main", .target = "ps_5_0" } );
 ///     const std::optional<Shader> shader = ReadCode( compiled.code );
@@ -96,8 +96,15 @@ struct Compiled
 
 Compiled Compile( const Source& source );
 
-/// What went into compiled code, with the preprocessed text. Nothing for what is no such code, or damaged.
-std::optional<Source> Unpack( std::string_view code );
+/// What is in compiled code.
+struct Contents
+{
+    Source source; ///< with the preprocessed text
+    Shader shader;
+};
+
+/// Nothing for what is no such code, or damaged.
+std::optional<Contents> Unpack( std::string_view code );
 std::optional<Shader> ReadCode( std::string_view code );
 
 } // namespace Hlsl

@@ -9,7 +9,9 @@
 #include <spirv-tools/optimizer.hpp>
 
 #include <platform/hlsl/Analysis.h>
+#include <platform/hlsl/Packed.h>
 #include <platform/hlsl/Parser.h>
+#include <platform/hlsl/ProcessCopy.h>
 #include <platform/hlsl/SpirvConstants.h>
 
 namespace Hlsl
@@ -193,7 +195,8 @@ private:
         optimizer.RegisterLegalizationPasses();
         optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
         optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
-        optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() ); // names of semantics in structures
+        optimizer.RegisterPass(
+            spvtools::CreateStripNonSemanticInfoPass() ); // names of semantics in structures
         spvtools::OptimizerOptions options;
         options.set_run_validator( false );
         return optimizer.Run( m_result.words.data(), m_result.words.size(), &m_result.words, options )
@@ -210,10 +213,29 @@ private:
 
 Spirv Translate( std::string_view code, const SpirvLayout& layout )
 {
-    const std::optional<Source> source = Unpack( code );
-    if ( !source || source->target.starts_with( "lib_" ) )
+    const std::optional<Contents> contents = Unpack( code );
+    if ( !contents || contents->shader.IsLibrary() )
         return { .errors = "That is no code of one stage" };
-    return Translator( *source, layout ).Run();
+    const Source& source = contents->source;
+    PrepareReader();
+    Spirv spirv;
+    CallInCopy(
+        []( Line& original )
+        {
+            const auto source = Unpacked<Source>( original.Receive().value() );
+            const auto layout = Unpacked<SpirvLayout>( original.Receive().value() );
+            original.Send( Pack( Translator( source, layout ).Run() ) );
+        },
+        [&]( Line& copy )
+        {
+            copy.Send( Pack( source ) );
+            copy.Send( Pack( layout ) );
+            if ( const std::optional<std::string> answer = copy.Receive() )
+                spirv = Unpacked<Spirv>( *answer );
+            else
+                spirv.errors = source.name + ": " + source.entryPoint + ": " + cNoAnswer;
+        } );
+    return spirv;
 }
 
 } // namespace Hlsl
