@@ -21,6 +21,17 @@ function( vorl_module_name FOLDER OUT )
     set( ${OUT} "${name}" PARENT_SCOPE )
 endfunction()
 
+# Every module that there is, for programs that look at all of them.
+function( vorl_all_modules OUT )
+    set( names "" )
+    foreach( list IN LISTS VORL_MODULE_LISTS )
+        get_filename_component( folder "${list}" DIRECTORY )
+        vorl_module_name( "${folder}" name )
+        list( APPEND names ${name} )
+    endforeach()
+    set( ${OUT} "${names}" PARENT_SCOPE )
+endfunction()
+
 # src/zar/vorl/sound and src/engine/vorl/sound are both included as vorl/sound: a header that both have
 # would hide the other.
 function( vorl_refuse_hidden_headers FOLDER VIEW )
@@ -112,7 +123,7 @@ function( vorl_program NAME )
     target_compile_options( ${NAME} PRIVATE
         "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/src/=" )
     # Reports, the log and the allocators are part of every program.
-    vorl_closure( modules ${ARG_DEPENDS} zar_report )
+    vorl_closure( modules ${ARG_DEPENDS} zar_log )
     foreach( module IN LISTS modules )
         get_property( more GLOBAL PROPERTY VORL_PACKAGES_${module} )
         target_link_libraries( ${NAME} PRIVATE ${module}_headers ${more} )

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 #include <vorl/report/Report.h>
 
 /// What an abort turns into while a ReportRecorder lives.

@@ -5,7 +5,7 @@
 
 #include <contrib/ogre/render/Adapters.h>
 #include <vorl/base/StringFormat.h>
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 

@@ -5,8 +5,8 @@
 #include <contrib/ogre/d3d12/D3D12Result.h>
 #include <contrib/ogre/render/HashCombine.h>
 #include <platform/com/Blob.h>
+#include <vorl/log/DeveloperBox.h>
 #include <vorl/report/Debugger.h>
-#include <vorl/report/DeveloperBox.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -51,13 +51,10 @@ constexpr auto cNoTessellation = D3D12_ROOT_SIGNATURE_FLAG_DENY_HULL_SHADER_ROOT
 /// What a program of the graphics pipeline may not have.
 void checkGraphicsProgram( const BindingCounts& counts, Stage stage )
 {
-    if ( counts.constantBuffers > 1 )
-        refuse( "Only b0 register CBV supported" );
+    checkGraphicsBindings( counts );
     if ( counts.buffers != 0 && stage != Stage::Vertex )
         refuse( stage == Stage::Geometry ? "buffer SRV not supported"
                                          : "buffer SRV not supported (Graphics Root Signature)" );
-    if ( counts.textureUavs + counts.bufferUavs != 0 )
-        refuse( "buffer UAV not supported (Graphics Root Signature)" );
 }
 
 [[noreturn]] void reportFailure( const std::string& name, const std::string& errors )

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include <vorl/report/Immortal.h>
+#include <vorl/memory/Immortal.h>
 
 #include <OgreResourceGroupManager.h>
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
+#include <vorl/log/TerminalPrompt.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
-#include <vorl/report/TerminalPrompt.h>
 
 namespace Vorl
 {

@@ -2,7 +2,7 @@
 
 #include <platform/desktop/Desktop.h>
 
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 
 namespace Vorl
 {

@@ -7,12 +7,12 @@
 #include <vorl/base/LogicTimer.h>
 #include <vorl/concurrent/TaskScheduler.h>
 #include <vorl/io/Path.h>
+#include <vorl/log/LogFile.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/perf/TraceFile.h>
 #include <vorl/platform/UserFolder.h>
 #include <vorl/reflection/TypeRegistrar.h>
 #include <vorl/reflection/TypeRegistry.h>
-#include <vorl/report/LogFile.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl

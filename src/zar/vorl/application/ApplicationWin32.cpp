@@ -4,7 +4,7 @@
 #include <platform/win32/Window.h>
 
 #include <vorl/application/CrashHandler.h>
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 
 namespace Vorl
 {

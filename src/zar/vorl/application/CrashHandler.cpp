@@ -16,11 +16,11 @@
 #include <vorl/base/RunningScript.h>
 #include <vorl/io/NativeFilePosix.h>
 #include <vorl/io/Path.h>
+#include <vorl/log/DeveloperBox.h>
+#include <vorl/log/LogFile.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/platform/UserFolder.h>
 #include <vorl/platform/WindowScreenshot.h>
-#include <vorl/report/DeveloperBox.h>
-#include <vorl/report/LogFile.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/StackTrace.h>
 

@@ -1,7 +1,7 @@
 #include <vorl/memory/ProfilingAllocator.h>
 
 #include <vorl/memory/GlobalAllocator.h>
-#include <vorl/report/Immortal.h>
+#include <vorl/memory/Immortal.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl

@@ -4,10 +4,9 @@
 #include <ctime>
 
 #include <vorl/report/Listeners.h>
-#include <vorl/report/LogFile.h>
-#include <vorl/report/LogStats.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/ReadingScope.h>
+#include <vorl/report/ReportOutlet.h>
 
 namespace Vorl
 {
@@ -35,8 +34,8 @@ void WriteLogLine( const char* message, const std::source_location* location, bo
     WriteToConsoleAndDebugger( line );
     if ( flush )
         std::fflush( stdout );
-    WriteToLogFile( line.View(), flush );
-    GetLogStats()->Add( location ? *location : std::source_location(), line.View().size() );
+    if ( const ReportOutlet* const outlet = GetReportOutlet() )
+        outlet->write( line.View(), location, flush );
 }
 
 void LogWithLocation( const char* message, bool flush, std::source_location location )

@@ -5,7 +5,7 @@
 namespace Vorl
 {
 
-/// Writes one line to standard output, the log file and the statistics; the listeners know of it already.
+/// Writes one line to standard output and the outlet; the listeners know of it already.
 /// Without a location it holds the time and the message alone.
 void WriteLogLine( const char* message, const std::source_location* location, bool flush );
 

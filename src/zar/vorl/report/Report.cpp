@@ -3,12 +3,10 @@
 #include <atomic>
 #include <cstdlib>
 
-#include <vorl/report/Debugger.h>
-#include <vorl/report/DeveloperBox.h>
 #include <vorl/report/Listeners.h>
 #include <vorl/report/Log.h>
 #include <vorl/report/Message.h>
-#include <vorl/report/StackTrace.h>
+#include <vorl/report/ReportOutlet.h>
 
 namespace Vorl
 {
@@ -23,6 +21,7 @@ void EndProcess( const char* )
 }
 
 constinit std::atomic<FatalHandler> g_fatalHandler = &EndProcess;
+constinit std::atomic<const ReportOutlet*> g_outlet = nullptr;
 
 } // namespace
 
@@ -31,39 +30,22 @@ void Assert( const char* condition, std::source_location location )
     condition = condition ? condition : "";
     const LocationText place( location );
     const Message text( "VORL_ASSERT( ", condition, " )" );
-    NotifyListeners( { Report::Kind::Assertion, condition, place.c_str() } );
+    const Report report{ Report::Kind::Assertion, condition, place.c_str() };
+    NotifyListeners( report );
     WriteLogLine( text, &location, true );
-
-    if ( !CanShowDeveloperBox() || IsAssertDialogSuppressed( place.c_str() ) )
-        return;
-    Message trace;
-    CaptureStackTrace( trace );
-    switch ( ShowAssertDialog( DeveloperBoxKind::Assertion, condition, trace, place.c_str() ) )
-    {
-    case DeveloperBoxAnswer::Break:
-        return BreakIntoDebugger();
-    case DeveloperBoxAnswer::Abort:
+    if ( const ReportOutlet* const outlet = g_outlet; outlet && outlet->ask( report ) )
         Abort( text, false, location );
-    case DeveloperBoxAnswer::Continue:
-        return;
-    }
 }
 
 void Abort( const char* message, bool showDialog, std::source_location location )
 {
     message = message ? message : "";
     const LocationText place( location );
-    NotifyListeners( { Report::Kind::Abort, message, place.c_str() } );
+    const Report report{ Report::Kind::Abort, message, place.c_str() };
+    NotifyListeners( report );
     WriteLogLine( Message( "VORL_ABORT( ", message, " )" ), &location, true );
-
-    if ( showDialog && IsCrashDialogEnabled() && CanShowDeveloperBox() )
-    {
-        Message trace;
-        CaptureStackTrace( trace );
-        if ( ShowAssertDialog( DeveloperBoxKind::Abort, message, trace, place.c_str() ) ==
-             DeveloperBoxAnswer::Break )
-            BreakIntoDebugger();
-    }
+    if ( const ReportOutlet* const outlet = g_outlet; outlet && showDialog )
+        outlet->ask( report );
     g_fatalHandler.load()( message );
     std::abort();
 }
@@ -71,6 +53,16 @@ void Abort( const char* message, bool showDialog, std::source_location location 
 FatalHandler SetFatalHandler( FatalHandler handler )
 {
     return g_fatalHandler.exchange( handler ? handler : &EndProcess );
+}
+
+void SetReportOutlet( const ReportOutlet& outlet )
+{
+    g_outlet = &outlet;
+}
+
+const ReportOutlet* GetReportOutlet()
+{
+    return g_outlet;
 }
 
 } // namespace Vorl

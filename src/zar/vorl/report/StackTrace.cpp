@@ -17,7 +17,9 @@ namespace Vorl
 namespace
 {
 
-constexpr std::string_view cReportFunctions[] = { "RaiseException", "Vorl::Abort", "Vorl::Assert" };
+/// As the debug information has them, which names functions of one file without their namespace.
+constexpr std::string_view cReportFunctions[] = {
+    "AskDeveloper", "RaiseException", "Vorl::Abort", "Vorl::Assert" };
 constexpr const char* cUnknown = "??";
 
 void IgnoreError( void*, const char*, int ) {}

@@ -7,7 +7,7 @@
 
 #include <vorl/base/RunningScript.h>
 #include <vorl/config/ConfigVariable.h>
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 #include <vorl/report/Message.h>
 
 using namespace Vorl;
@@ -134,7 +134,7 @@ TEST_F( DeveloperBoxTest, ShowsPlaceTraceAndTitle )
 
     EXPECT_EQ( s_title, "r1234" );
     EXPECT_EQ( s_message, "broken\r\n" );
-    EXPECT_THAT( s_location, StartsWith( "tests/zar/report/DeveloperBoxTest:" ) );
+    EXPECT_THAT( s_location, StartsWith( "tests/zar/log/DeveloperBoxTest:" ) );
     EXPECT_THAT( s_trace, MatchesRegex( "DeveloperBoxTest.cpp:[0-9]+ - ReportHere\r\n"
                                         "DeveloperBoxTest.cpp:[0-9]+ - [^\n]*Title_Test::TestBody\r\n"
                                         ".* - main\r\n.*" ) );

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 
 namespace Vorl
 {

@@ -1,4 +1,4 @@
-#include <vorl/report/DeveloperBoxText.h>
+#include <vorl/log/DeveloperBoxText.h>
 
 #include <vorl/base/RunningScript.h>
 #include <vorl/report/Message.h>

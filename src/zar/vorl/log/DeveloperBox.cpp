@@ -1,12 +1,12 @@
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 
 #include <atomic>
 
+#include <vorl/log/DeveloperBoxContext.h>
+#include <vorl/log/DeveloperBoxText.h>
+#include <vorl/log/TerminalPrompt.h>
 #include <vorl/report/Debugger.h>
-#include <vorl/report/DeveloperBoxContext.h>
-#include <vorl/report/DeveloperBoxText.h>
 #include <vorl/report/Message.h>
-#include <vorl/report/TerminalPrompt.h>
 
 namespace Vorl
 {

@@ -1,6 +1,6 @@
 #include <vorl/config/ConfigVariable.h>
-#include <vorl/report/DeveloperBox.h>
-#include <vorl/report/DeveloperBoxContext.h>
+#include <vorl/log/DeveloperBox.h>
+#include <vorl/log/DeveloperBoxContext.h>
 
 namespace Vorl
 {

@@ -13,9 +13,9 @@
 #include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
 
+#include <vorl/log/LogFile.h>
+#include <vorl/log/LogStats.h>
 #include <vorl/platform/UserFolder.h>
-#include <vorl/report/LogFile.h>
-#include <vorl/report/LogStats.h>
 #include <vorl/report/Message.h>
 
 using namespace Vorl;
@@ -69,13 +69,13 @@ TEST_F( LogFileTest, StaysInTheTemporaryFolderWhereTheUsersCannotBeWritten )
     MoveLogToUserFolder();
     LogWithoutLocation( "after it", true );
     EXPECT_TRUE(
-        ReadLines( m_folder / "temporary/test_zar_report/vorl_logs.txt" ).back().ends_with( "after it" ) );
+        ReadLines( m_folder / "temporary/test_zar_log/vorl_logs.txt" ).back().ends_with( "after it" ) );
 }
 
 TEST_F( LogFileTest, GoesOnInTheFolderOfTheApplication )
 {
     LogWithoutLocation( "before the application", true );
-    const fs::path early = m_folder / "temporary/test_zar_report/vorl_logs.txt";
+    const fs::path early = m_folder / "temporary/test_zar_log/vorl_logs.txt";
     ASSERT_TRUE( fs::exists( early ) );
     const std::size_t count = ReadLines( early ).size();
 
@@ -88,9 +88,8 @@ TEST_F( LogFileTest, GoesOnInTheFolderOfTheApplication )
     ASSERT_EQ( lines.size(), count + 1 );
     EXPECT_THAT(
         lines[count - 1], testing::MatchesRegex( "[0-9]{2}:[0-9]{2}:[0-9]{2}: before the application" ) );
-    EXPECT_THAT(
-        lines[count], testing::MatchesRegex(
-                          "[0-9]{2}:[0-9]{2}:[0-9]{2}: tests/zar/report/LogFileTest:[0-9]+ - after it" ) );
+    EXPECT_THAT( lines[count],
+        testing::MatchesRegex( "[0-9]{2}:[0-9]{2}:[0-9]{2}: tests/zar/log/LogFileTest:[0-9]+ - after it" ) );
     EXPECT_FALSE( fs::exists( early ) );
 }
 
@@ -123,7 +122,7 @@ TEST_F( LogFileTest, LinesOfManyThreadsStayWhole )
     { return written.size() == line.size() + 10 && written.ends_with( line ); };
     const Texts copied = ReadLines( copy );
     EXPECT_EQ( std::ranges::count_if( copied, isWhole ), cThreads * cLines );
-    Texts present = ReadLines( m_folder / "temporary/test_zar_report/vorl_logs.txt" );
+    Texts present = ReadLines( m_folder / "temporary/test_zar_log/vorl_logs.txt" );
     EXPECT_THAT( present.back(), testing::EndsWith( "the log goes on" ) );
     present.pop_back();
     EXPECT_EQ( present, copied );
@@ -143,10 +142,12 @@ TEST_F( LogFileTest, ADumpThatCannotBeCreatedIsLogged )
 namespace
 {
 
-/// Logs when the process ends, as static objects do.
+/// Logs before `main` and when the process ends, as static objects do.
 struct LastWords
 {
     const char* text = nullptr;
+
+    LastWords() { LogWithoutLocation( "early words" ); }
 
     ~LastWords()
     {
@@ -157,9 +158,9 @@ struct LastWords
 
 } // namespace
 
-TEST_F( LogFileTest, HoldsWhatStaticDestructorsSay )
+TEST_F( LogFileTest, HoldsWhatStaticObjectsSay )
 {
-    const fs::path path = m_folder / "temporary/test_zar_report/vorl_logs.txt";
+    const fs::path path = m_folder / "temporary/test_zar_log/vorl_logs.txt";
     const auto run = []
     {
         LogWithoutLocation( "first words" );
@@ -169,6 +170,7 @@ TEST_F( LogFileTest, HoldsWhatStaticDestructorsSay )
     EXPECT_EXIT( run(), testing::ExitedWithCode( 0 ), "" );
     const Texts lines = ReadLines( path );
     ASSERT_GE( lines.size(), 2 );
+    EXPECT_THAT( lines, testing::Contains( testing::EndsWith( "early words" ) ) );
     EXPECT_THAT( lines[lines.size() - 2], testing::EndsWith( "first words" ) );
     EXPECT_THAT( lines.back(), testing::EndsWith( "last words" ) );
 }

@@ -1,6 +1,6 @@
-#include <vorl/report/DeveloperBoxContext.h>
+#include <vorl/log/DeveloperBoxContext.h>
 
-#include <vorl/report/Immortal.h>
+#include <vorl/memory/Immortal.h>
 
 namespace Vorl
 {

@@ -1,4 +1,4 @@
-#include <vorl/report/LogFile.h>
+#include <vorl/log/LogFile.h>
 
 #include <atomic>
 #include <cerrno>

@@ -1,6 +1,6 @@
-#include <vorl/report/LogStats.h>
+#include <vorl/log/LogStats.h>
 
-#include <vorl/report/Immortal.h>
+#include <vorl/memory/Immortal.h>
 
 namespace Vorl
 {

@@ -1,4 +1,4 @@
-#include <vorl/report/TerminalPrompt.h>
+#include <vorl/log/TerminalPrompt.h>
 
 #include <cstdio>
 #include <cstdlib>
