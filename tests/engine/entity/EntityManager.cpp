@@ -63,6 +63,29 @@ TEST( EntityManager, KeepsTheOrderOfFreeIndices )
     EXPECT_EQ( manager.CreateEntity(), Entity( 6, 1 ) );
 }
 
+/// As after a load: what was saved is alive again, and somebody may still have the handles that came after it.
+TEST( EntityManager, NeverIssuesDeadHandlesOfAnother )
+{
+    EntityManager saved;
+    const Entity first = saved.CreateEntity();
+    EntityManager former = saved;
+    for ( std::uint8_t generation = 0; generation < 5; ++generation )
+    {
+        former.DestroyEntity( Entity( first.GetIndex(), generation ) );
+        former.CreateEntityWithId( Entity( first.GetIndex(), generation + 1 ) );
+    }
+    former.DestroyEntity( Entity( first.GetIndex(), 5 ) );
+    saved.AvoidDeadHandles( former );
+    EXPECT_TRUE( saved.IsAlive( first ) );
+    saved.DestroyEntity( first );
+    EXPECT_EQ( saved.GetGeneration( first.GetIndex() ), 6 );
+
+    // One that takes the place of a later one is followed by a still later one.
+    saved.CreateEntityWithId( first );
+    saved.DestroyEntity( first );
+    EXPECT_EQ( saved.GetGeneration( first.GetIndex() ), 6 );
+}
+
 TEST( EntityManager, RunsOutOfIndices )
 {
     ReportRecorder reports;

@@ -34,6 +34,8 @@ public:
         return true;
     }
 
+    bool IsEmpty() const { return m_entries.empty(); }
+
     void operator()( Entity ent, Arguments... arguments ) const
     {
         for ( const Entry& entry : m_entries )

@@ -1,6 +1,7 @@
 #include <vorl/entity/ComponentManager.h>
 
 #include <vorl/reflection/Type.h>
+#include <vorl/reflection/TypeOperationsOf.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -13,6 +14,7 @@ void ComponentManagerBase::SetComponentType( const Type& type, int componentId )
     m_copyConstructor = operations.copyConstruct;
     m_constructor = operations.construct;
     m_destructor = operations.destroy;
+    m_isPlain = m_destructor == &Detail::DestroyNothing;
     VORL_ASSERT( m_moveConstructor );
     VORL_ASSERT( m_copyConstructor );
     VORL_ASSERT( m_constructor );
@@ -22,6 +24,11 @@ void ComponentManagerBase::SetComponentType( const Type& type, int componentId )
     m_componentId = componentId;
     m_typeHash = type.GetHash();
     m_type = &type;
+}
+
+void ComponentManagerBase::NotifyComponentMoved( Entity ent, void* from, void* to ) const
+{
+    m_movedCallbacks( ent, from, to );
 }
 
 bool ComponentManagerBase::IsStored() const

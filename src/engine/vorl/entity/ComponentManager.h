@@ -34,14 +34,16 @@ public:
 
     void NotifyComponentRemoved( Entity ent, void* component ) const { m_removedCallbacks( ent, component ); }
 
-    void NotifyComponentMoved( Entity ent, void* from, void* to ) const { m_movedCallbacks( ent, from, to ); }
+    void NotifyComponentMoved( Entity ent, void* from, void* to ) const;
 
     /// Moves a component into empty memory, announces that, and destroys what is left.
     void MoveComponent( Entity ent, void* from, void* to ) const
     {
         m_moveConstructor( to, from );
-        NotifyComponentMoved( ent, from, to );
-        m_destructor( from );
+        if ( !m_movedCallbacks.IsEmpty() ) [[unlikely]]
+            NotifyComponentMoved( ent, from, to );
+        if ( !m_isPlain )
+            m_destructor( from );
     }
 
     ComponentCallbackList<void*> m_createdCallbacks;      ///< after a component was created
@@ -52,6 +54,7 @@ public:
     void ( *m_constructor )( void* component ) = nullptr;
     void ( *m_moveConstructor )( void* component, void* source ) = nullptr;
     void ( *m_copyConstructor )( void* component, const void* source ) = nullptr;
+    bool m_isPlain = false; ///< its destructor does nothing
     int m_componentId = -1;
     std::uint32_t m_componentSize = 0;
     std::uint32_t m_componentAlignment = 1;

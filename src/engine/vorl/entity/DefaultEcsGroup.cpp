@@ -2,7 +2,6 @@
 
 #include <vorl/base/StlHash.h>
 #include <vorl/memory/RoundUp.h>
-#include <vorl/memory/VirtualMemory.h>
 #include <vorl/report/Message.h>
 
 namespace Vorl
@@ -11,8 +10,11 @@ namespace Vorl
 std::uint64_t StorageGroupId::GetHash() const
 {
     std::uint64_t hash = 0;
-    for ( const std::uint64_t word : m_signature.GetWords() )
-        hash = MixHash( hash ^ word );
+    for ( std::uint64_t factor = 0x9E3779B97F4A7C15; const std::uint64_t word : m_signature.GetWords() )
+    {
+        hash += word * factor;
+        factor += 0x2545F4914F6CDD1E; // odd numbers, and no multiples of each other
+    }
     for ( const SharedComponentHash shared : m_sharedComponentHashVec )
         hash ^= shared.GetHash();
     return hash;
@@ -26,11 +28,13 @@ DefaultEcsGroup::DefaultEcsGroup( EcsBase& ecs, const StorageGroupId& id )
     ForEachSetBit( id.m_signature,
         [&]( int componentId )
         {
-            const std::uint32_t size = ecs.GetComponentManager( componentId )->m_componentSize;
+            const SharedPtr<ComponentManagerBase>& manager = ecs.GetSharedComponentManager( componentId );
             m_columnOfId[componentId] = std::uint8_t( m_columns.size() );
-            m_columns.push_back( { componentId, { 0, int( size ) }, 0, {} } );
-            entitySize += size;
+            m_columns.push_back(
+                { manager, componentId, 0, ++m_columnCount, manager->m_componentSize, 0, {} } );
+            entitySize += manager->m_componentSize;
         } );
+    ++m_columnCount;
 
     // Alignment can cost some bytes between the columns, and so an entity or two.
     m_entitiesPerPage = int( cPageSize / std::max<std::size_t>( entitySize, 1 ) );
@@ -48,10 +52,9 @@ std::size_t DefaultEcsGroup::PlaceColumns()
     std::size_t end = 0;
     for ( Column& column : m_columns )
     {
-        const std::size_t alignment = m_ecs.GetComponentManager( column.m_componentId )->m_componentAlignment;
-        end = RoundUp( end, alignment );
-        column.m_place.m_offset = int( end );
-        end += std::size_t( column.m_place.m_size ) * m_entitiesPerPage;
+        end = RoundUp( end, column.m_manager->m_componentAlignment );
+        column.m_offset = int( end );
+        end += std::size_t( column.m_size ) * m_entitiesPerPage;
     }
     return end;
 }
@@ -66,9 +69,8 @@ DefaultEcsGroup::~DefaultEcsGroup()
 /// Gives a block back together with its first page.
 void DefaultEcsGroup::Release( const Page& page )
 {
-    const std::size_t pageSize = cPageSize + std::size_t( m_entitiesPerPage ) * sizeof( Entity );
     if ( page.m_firstRow == 0 )
-        ReleaseVirtualMemory( { page.m_block, page.m_pagesInBlock * pageSize } );
+        AllocatorCore().Deallocate( page.m_block );
 }
 
 void DefaultEcsGroup::AddPage()
@@ -83,23 +85,35 @@ void DefaultEcsGroup::AddPage()
             // Blocks grow with the group: most groups are small.
             page.m_pagesInBlock = std::clamp( last.m_pagesInBlock * 2, 1, cMaxPagesInBlock );
             const std::size_t pageSize = cPageSize + std::size_t( m_entitiesPerPage ) * sizeof( Entity );
-            page.m_block =
-                static_cast<std::byte*>( AllocateVirtualMemory( page.m_pagesInBlock * pageSize ).pointer );
+            std::size_t alignment = 64;
+            for ( const Column& column : m_columns )
+                alignment = std::max<std::size_t>( alignment, column.m_manager->m_componentAlignment );
+            page.m_block = static_cast<std::byte*>(
+                AllocatorCore().Allocate( page.m_pagesInBlock * pageSize, alignment ) );
             if ( !page.m_block )
                 throw std::bad_alloc();
         }
     }
     m_pageVec.push_back( page );
+    const auto addColumn = [&]( int offset, std::int64_t size )
+    { m_pageColumns.push_back( page.m_block + offset * page.m_pagesInBlock + page.m_firstRow * size ); };
+    addColumn( cPageSize, sizeof( Entity ) );
     for ( Column& column : m_columns )
+    {
+        addColumn( column.m_offset, column.m_size );
         column.m_pageVersions.push_back( 0 );
+    }
+    m_addedVersion = 0;
 }
 
 void DefaultEcsGroup::RemoveLastPage()
 {
     const Page page = m_pageVec.back();
     m_pageVec.pop_back();
+    m_pageColumns.resize( m_pageVec.size() * m_columnCount );
     for ( Column& column : m_columns )
         column.m_pageVersions.pop_back();
+    m_addedVersion = 0;
     if ( page.m_firstRow == 0 )
         Release( std::exchange( m_sparePage, page ) );
 }
@@ -112,41 +126,55 @@ int DefaultEcsGroup::Add( Entity ent )
     if ( page == GetPageCount() )
         AddPage();
     ++m_entityCount;
-    ::new ( GetAddress( cEntities, slot ) ) Entity( ent );
-    for ( const Column& column : m_columns )
-        MarkComponentChanged( page, column.m_componentId, m_ecs.GetVersion() );
+    GetRow( slot ).GetEntity() = ent;
+    if ( const std::uint32_t version = m_ecs.GetVersion(); version > m_addedVersion )
+    {
+        m_addedVersion = version;
+        for ( Column& column : m_columns )
+            column.MarkChanged( page, version );
+    }
     return slot;
 }
 
-Entity DefaultEcsGroup::Remove( int slot )
+Entity DefaultEcsGroup::Remove( int slot, DefaultEcsGroup* target, int targetSlot )
 {
     const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
     const int last = m_entityCount - 1;
-    Entity moved;
-    if ( slot != last )
+    const Row row = GetRow( slot );
+    const Row lastRow = GetRow( last );
+    const Row targetRow = target ? target->GetRow( targetSlot ) : Row();
+    const Entity moved = slot != last ? lastRow.GetEntity() : Entity();
+    const Column* place = target ? target->m_columns.data() : nullptr;
+    const Column* const end = target ? place + target->m_columns.size() : nullptr;
+    for ( const Column& column : m_columns )
     {
-        moved = GetEntity( last );
-        for ( const Column& column : m_columns )
-        {
-            const ComponentManagerBase& manager = *m_ecs.GetComponentManager( column.m_componentId );
-            manager.MoveComponent(
-                moved, GetAddress( column.m_place, last ), GetAddress( column.m_place, slot ) );
-            MarkComponentChanged(
-                GetPageOf( slot ), column.m_componentId, column.m_pageVersions[GetPageOf( last )] );
-        }
-        ::new ( GetAddress( cEntities, slot ) ) Entity( moved );
+        const ComponentManagerBase& manager = *column.m_manager;
+        void* const component = row.Get( column );
+        while ( place != end && place->m_componentId < column.m_componentId )
+            ++place;
+        if ( place != end && place->m_componentId == column.m_componentId )
+            manager.MoveComponent( row.GetEntity(), component, targetRow.Get( *place ) );
+        else
+            manager.m_destructor( component );
+        if ( slot != last )
+            manager.MoveComponent( moved, lastRow.Get( column ), component );
     }
+    if ( slot != last )
+        row.GetEntity() = moved;
+    if ( const int from = GetPageOf( last ), to = GetPageOf( slot ); from != to )
+        for ( Column& column : m_columns )
+            column.MarkChanged( to, column.m_pageVersions[from] );
     m_entityCount = last;
-    if ( last > 0 && last == GetPageOf( last ) * m_entitiesPerPage )
+    if ( lastRow.m_index == 0 && last > 0 )
         RemoveLastPage();
     return moved;
 }
 
 void DefaultEcsGroup::DestroyAll()
 {
-    for ( int slot = 0; slot < m_entityCount; ++slot )
-        VisitComponents( slot, []( const ComponentManagerBase& manager, void* component )
-            { manager.m_destructor( component ); } );
+    for ( const Column& column : m_columns )
+        for ( int slot = 0; slot < m_entityCount && !column.m_manager->m_isPlain; ++slot )
+            column.m_manager->m_destructor( GetRow( slot ).Get( column ) );
     m_entityCount = 0;
 }
 

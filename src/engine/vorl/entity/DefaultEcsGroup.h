@@ -63,7 +63,7 @@ public:
 
     int GetEntityCount() const { return m_entityCount; }
 
-    Entity GetEntity( int slot ) const { return *static_cast<Entity*>( GetAddress( cEntities, slot ) ); }
+    Entity GetEntity( int slot ) const { return GetRow( slot ).GetEntity(); }
 
     int GetPageCount() const { return int( m_pageVec.size() ); }
 
@@ -97,12 +97,12 @@ public:
     void* Get( int slot, int componentId, ComponentAccess access = COMPONENT_READ )
     {
         m_accessDetector.CheckShared();
-        const Column* const column = FindColumn( componentId );
+        Column* const column = FindColumn( componentId );
         if ( !column )
             return nullptr;
         if ( access == COMPONENT_WRITE )
-            MarkComponentChanged( GetPageOf( slot ), componentId, m_ecs.GetVersion() );
-        return GetAddress( column->m_place, slot );
+            column->MarkChanged( GetPageOf( slot ), m_ecs.GetVersion() );
+        return GetRow( slot ).Get( *column );
     }
 
     /// The version of the last write to a component type: in a page, or anywhere in the group.
@@ -114,38 +114,39 @@ public:
     /// Gives an entity the next slot. Its components are not constructed.
     int Add( Entity ent );
 
-    /// Frees a slot whose components have been destroyed. Returns the entity that has it now: the last one,
-    /// whose components are announced as moved, or none when it was the last itself.
-    Entity Remove( int slot );
+    /// Frees a slot. Its components go to one of another group, as far as they have a place there; the others are
+    /// destroyed. Returns the entity that has the slot now: the last one, whose components are announced as moved,
+    /// or none when it was the last itself.
+    Entity Remove( int slot, DefaultEcsGroup* target = nullptr, int targetSlot = -1 );
 
     NeighbourGroups& GetNeighbours() { return m_neighbours; }
 
     /// Destroys all components without telling anybody: their managers may serve other stores.
     void DestroyAll();
 
-    /// Calls the function with ( const ComponentManagerBase&, void* component ) for the components of a slot.
-    template<class Function>
-    void VisitComponents( int slot, Function&& function )
-    {
-        for ( const Column& column : m_columns )
-            function(
-                *m_ecs.GetComponentManager( column.m_componentId ), GetAddress( column.m_place, slot ) );
-    }
-
 private:
-    /// Where the values of a type lie.
-    struct ColumnPlace
-    {
-        int m_offset; ///< of the first value in a page that has its memory for itself
-        int m_size;
-    };
-
     struct Column
     {
+        const SharedPtr<ComponentManagerBase>& m_manager; ///< in the store, where another may replace it
         int m_componentId;
-        ColumnPlace m_place;
+        int m_offset;         ///< of the first value in a page that has its memory for itself
+        std::int64_t m_index; ///< among the columns of a page
+        std::int64_t m_size;
         std::uint32_t m_version;
         Vector<std::uint32_t> m_pageVersions;
+
+        void MarkChanged( int page, std::uint32_t version )
+        {
+            // Several threads may write different entities of a page at once.
+            const auto raise = [version]( std::uint32_t& stored )
+            {
+                const std::atomic_ref present( stored );
+                if ( present.load( std::memory_order_relaxed ) < version )
+                    present.store( version, std::memory_order_relaxed );
+            };
+            raise( m_pageVersions.data()[page] );
+            raise( m_version );
+        }
     };
 
     /// Several pages share a block of memory, in which each column goes on from one page to the next. So a
@@ -157,8 +158,20 @@ private:
         int m_firstRow; ///< its first row in the columns of the block
     };
 
-    /// The entities stand behind the components as one more column.
-    static constexpr ColumnPlace cEntities{ cPageSize, sizeof( Entity ) };
+    /// Where the values of a slot lie.
+    struct Row
+    {
+        std::byte* const* m_columns; ///< of the page: that of the entities, then those of the components
+        std::int64_t m_index;
+
+        Entity& GetEntity() const { return reinterpret_cast<Entity*>( m_columns[0] )[m_index]; }
+
+        void* Get( const Column& column ) const
+        {
+            return m_columns[column.m_index] + m_index * column.m_size;
+        }
+    };
+
     static constexpr int cMaxPagesInBlock = 64;
     /// Enough for GetPageOf to be exact with every slot and every number of entities in a page.
     static constexpr int cFractionBits = Entity::cIndexBits + std::bit_width( unsigned( cPageSize ) );
@@ -169,22 +182,16 @@ private:
     void RemoveLastPage();
     void Release( const Page& page );
 
-    static std::byte* GetColumn( const Page& page, ColumnPlace place )
-    {
-        return page.m_block + place.m_offset * page.m_pagesInBlock + page.m_firstRow * place.m_size;
-    }
-
     /// A division would take as long as all the rest of a look-up.
     int GetPageOf( int slot ) const
     {
         return int( std::uint64_t( slot ) * m_pagesPerEntity >> cFractionBits );
     }
 
-    void* GetAddress( ColumnPlace place, int slot ) const
+    Row GetRow( int slot ) const
     {
-        const int page = GetPageOf( slot );
-        return GetColumn( m_pageVec.data()[page], place ) +
-               ( slot - page * m_entitiesPerPage ) * place.m_size;
+        const std::int64_t page = GetPageOf( slot );
+        return { m_pageColumns.data() + page * m_columnCount, slot - page * m_entitiesPerPage };
     }
 
     /// Null for a type that the group does not have.
@@ -193,28 +200,22 @@ private:
         return GetSignature().Test( componentId ) ? &m_columns.data()[m_columnOfId[componentId]] : nullptr;
     }
 
-    void MarkComponentChanged( int page, int componentId, std::uint32_t version )
+    Column* FindColumn( int componentId )
     {
-        // Several threads may write different entities of a page at once.
-        const auto raise = [version]( std::uint32_t& stored )
-        {
-            const std::atomic_ref present( stored );
-            if ( present.load( std::memory_order_relaxed ) < version )
-                present.store( version, std::memory_order_relaxed );
-        };
-        Column& column = m_columns.data()[m_columnOfId[componentId]];
-        raise( column.m_pageVersions.data()[page] );
-        raise( column.m_version );
+        return const_cast<Column*>( std::as_const( *this ).FindColumn( componentId ) );
     }
 
     EcsBase& m_ecs;
     const StorageGroupId m_id;
     std::array<std::uint8_t, ComponentMask::cSize> m_columnOfId{}; // for the types that it has
     Vector<Column> m_columns;                                      // by component id
+    std::int64_t m_columnCount = 0;                                // in a page, with that of the entities
     int m_entitiesPerPage = 0;
     int m_entityCount = 0;
     std::uint64_t m_pagesPerEntity = 0; // as a fraction, rounded up
     Vector<Page> m_pageVec;
+    Vector<std::byte*> m_pageColumns; // the columns of the first page, then those of the second...
+    std::uint32_t m_addedVersion = 0; // all columns of the last page have it, or a later one
     Page m_sparePage{}; // the first one of the block released last, for an entity that comes and goes
     NeighbourGroups m_neighbours;
     MutualAccessDetector m_accessDetector;
@@ -234,13 +235,12 @@ void DefaultEcsGroup::VisitPages( int first, int last, Function&& function )
         const int count = std::min( m_entitiesPerPage, m_entityCount - page * m_entitiesPerPage );
         if ( count <= 0 )
             continue;
-        const auto getColumn = [&]<class T>( ColumnPlace place, T* )
-        { return reinterpret_cast<T*>( GetColumn( m_pageVec[page], place ) ); };
-        function( count, getColumn( cEntities, static_cast<const Entity*>( nullptr ) ),
-            getColumn( FindColumn( m_ecs.GetComponentId<Components>() )->m_place,
-                static_cast<Components*>( nullptr ) )... );
+        const Row firstRow = GetRow( page * m_entitiesPerPage );
+        function( count, &std::as_const( firstRow.GetEntity() ),
+            static_cast<Components*>(
+                firstRow.Get( *FindColumn( m_ecs.GetComponentId<Components>() ) ) )... );
         ( ( std::is_const_v<Components> ||
-              ( MarkComponentChanged( page, m_ecs.GetComponentId<Components>(), version ), true ) ),
+              ( FindColumn( m_ecs.GetComponentId<Components>() )->MarkChanged( page, version ), true ) ),
             ... );
     }
 }

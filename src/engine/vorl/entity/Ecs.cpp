@@ -31,9 +31,14 @@ bool Ecs::AddComponents( Entity ent, const ComponentMask& components )
     return ChangeSignature( ent, GetEntitySignature( ent ) | components );
 }
 
-void* Ecs::AddComponent( Entity ent, int componentId )
+inline DefaultEcsGroup* Ecs::GetNeighbourGroup( DefaultEcsGroup* current, int componentId )
 {
-    EntityInfo& info = *m_entityInfoVec.Find( ent );
+    DefaultEcsGroup*& neighbour = ( current ? current->GetNeighbours() : m_firstGroups )[componentId];
+    return neighbour ? neighbour : neighbour = FindNeighbourGroup( current, componentId );
+}
+
+void* Ecs::AddComponent( Entity ent, EntityInfo& info, int componentId )
+{
     if ( info.m_group && info.m_group->GetSignature().Test( componentId ) )
         return nullptr;
     DefaultEcsGroup* const target = GetNeighbourGroup( info.m_group, componentId );
@@ -60,12 +65,15 @@ bool Ecs::RemoveComponent( Entity ent, int componentId )
 {
     EntityInfo* const info = m_entityInfoVec.Find( ent );
     DefaultEcsGroup* const current = info ? info->m_group : nullptr;
-    void* const component = current ? current->Get( info->m_idx, componentId ) : nullptr;
-    if ( !component )
+    if ( !current || !current->GetSignature().Test( componentId ) )
         return false;
-    GetComponentManager( componentId )->NotifyComponentRemoved( ent, component );
-    if ( !IsStillIn( ent, current ) )
-        return false;
+    if ( const ComponentManagerBase& manager = *GetComponentManager( componentId );
+         !manager.m_removedCallbacks.IsEmpty() )
+    {
+        manager.NotifyComponentRemoved( ent, current->Get( info->m_idx, componentId ) );
+        if ( !IsStillIn( ent, current ) )
+            return false;
+    }
     MoveToGroup( ent, *info, GetNeighbourGroup( current, componentId ) );
     return true;
 }
@@ -111,16 +119,11 @@ bool Ecs::ChangeSignature( Entity ent, const ComponentMask& signature )
     return true;
 }
 
-DefaultEcsGroup* Ecs::GetNeighbourGroup( DefaultEcsGroup* current, int componentId )
+DefaultEcsGroup* Ecs::FindNeighbourGroup( const DefaultEcsGroup* current, int componentId )
 {
-    DefaultEcsGroup*& neighbour = ( current ? current->GetNeighbours() : m_firstGroups )[componentId];
-    if ( !neighbour )
-    {
-        StorageGroupId id = current ? current->GetId() : StorageGroupId();
-        id.m_signature.Set( componentId, !id.m_signature.Test( componentId ) );
-        neighbour = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
-    }
-    return neighbour;
+    StorageGroupId id = current ? current->GetId() : StorageGroupId();
+    id.m_signature.Set( componentId, !id.m_signature.Test( componentId ) );
+    return id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
 }
 
 bool Ecs::AnnounceRemoval( Entity ent, const ComponentMask& components )
@@ -146,31 +149,24 @@ bool Ecs::IsStillIn( Entity ent, const DefaultEcsGroup* group ) const
     return false;
 }
 
-void Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
+int Ecs::MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target )
 {
     const int slot = target ? target->Add( ent ) : -1;
     if ( DefaultEcsGroup* const current = info.m_group )
-    {
-        current->VisitComponents( info.m_idx,
-            [&]( const ComponentManagerBase& manager, void* component )
-            {
-                if ( void* const place = target ? target->Get( slot, manager.m_componentId ) : nullptr )
-                    manager.MoveComponent( ent, component, place );
-                else
-                    manager.m_destructor( component );
-            } );
-        if ( const Entity moved = current->Remove( info.m_idx ); moved.IsValid() )
+        if ( const Entity moved = current->Remove( info.m_idx, target, slot ); moved.IsValid() )
             m_entityInfoVec.Get( moved.GetIndex() )->m_idx = info.m_idx;
-    }
     info.m_group = target;
     info.m_idx = slot;
+    return slot;
 }
 
 DefaultEcsGroup* Ecs::GetOrCreateStorageGroup( const StorageGroupId& id )
 {
+    if ( m_lastGroup && m_lastGroup->GetId() == id )
+        return m_lastGroup;
     const auto it = m_signatureToGroupMap.find( id );
     if ( it != m_signatureToGroupMap.end() )
-        return it->second.get();
+        return m_lastGroup = it->second.get();
 
     bool isComplete = true;
     ForEachSetBit( id.m_signature,

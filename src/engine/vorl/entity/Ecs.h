@@ -59,7 +59,7 @@ public:
 
     /// A new entity that has these components from the start. They are announced when all are there.
     template<class... Components>
-    Entity CreateEntityWith( Components... components );
+    Entity CreateEntityWith( Components... components ) requires( sizeof...( Components ) > 0 );
 
     /// Gives an entity exactly these components. What it loses is announced and destroyed; what it gains gets
     /// its default value, is returned, and is left to the caller to announce.
@@ -110,7 +110,7 @@ private:
     };
 
     bool AddComponents( Entity ent, const ComponentMask& components ) override;
-    void* AddComponent( Entity ent, int componentId ) override;
+    void* AddComponent( Entity ent, EntityInfo& info, int componentId ) override;
     void RemoveAllComponents( Entity ent ) override;
 
     SavedForm GetSavedForm() const override { return { "Vector_TypeHash", "TypeHash", false }; }
@@ -120,6 +120,7 @@ private:
     /// The group for the entities of another, or of none, with one component more or less. It is searched once.
     /// Null when they have nothing left, and with a report when it cannot be.
     DefaultEcsGroup* GetNeighbourGroup( DefaultEcsGroup* current, int componentId );
+    DefaultEcsGroup* FindNeighbourGroup( const DefaultEcsGroup* current, int componentId );
     /// Announces what goes and moves the entity to the group of its new signature. False, with a report, when
     /// there can be no such group.
     bool ChangeSignature( Entity ent, const ComponentMask& signature );
@@ -127,27 +128,30 @@ private:
     bool AnnounceRemoval( Entity ent, const ComponentMask& components );
     /// The same judgement, after the telling.
     bool IsStillIn( Entity ent, const DefaultEcsGroup* group ) const;
-    /// Moves an entity's components to another group, or destroys them.
-    void MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
+    /// Moves an entity's components to another group, or destroys them. Returns its slot there.
+    int MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );
     void ReleaseSharedComponent( SharedComponentHash hash );
     /// The component of `include` that the fewest groups have; -1 when one of them, or `include`, has none.
     int FindLeastUsedComponent( const ComponentMask& include, const ComponentMask& exclude ) const;
     static bool HasAll( const SharedComponentHashes& all, const SharedComponentHashes& some );
 
     UnorderedMap<StorageGroupId, UniquePtr<DefaultEcsGroup>> m_signatureToGroupMap;
+    DefaultEcsGroup* m_lastGroup = nullptr; // that was looked for: entities of a kind come together
     Vector<Vector<DefaultEcsGroup*>> m_componentGroupsVec; // by component id, in the order they were made
     NeighbourGroups m_firstGroups;                         // of entities that are in no group
     UnorderedMap<SharedComponentHash, SharedComponent> m_sharedComponentMap;
 };
 
 template<class... Components>
-Entity Ecs::CreateEntityWith( Components... components )
+Entity Ecs::CreateEntityWith( Components... components ) requires( sizeof...( Components ) > 0 )
 {
     const Entity ent = CreateEntity();
-    if ( !ent.IsValid() || !AddComponents( ent, BuildComponentSignature<Components...>() ) )
+    DefaultEcsGroup* const group =
+        ent.IsValid() ? GetOrCreateStorageGroup( { BuildComponentSignature<Components...>(), {} } ) : nullptr;
+    if ( !group )
         return ent;
-    const std::tuple<Components*...> places = GetComponents<Components...>( ent );
-    ( ::new ( std::get<Components*>( places ) ) Components( std::move( components ) ), ... );
+    const int slot = MoveToGroup( ent, *m_entityInfoVec.Find( ent ), group );
+    ( ::new ( group->Get( slot, GetComponentId<Components>() ) ) Components( std::move( components ) ), ... );
     ( AnnounceComponent( ent, GetComponentId<Components>() ), ... );
     return ent;
 }

@@ -137,8 +137,6 @@ void EcsBase::RegisterComponentManager( SharedPtr<ComponentManagerBase> manager 
 {
     const int id = manager->m_componentId;
     ComponentMask().Set( id ); // throws for an id that no mask can hold
-    if ( std::size_t( id ) >= m_componentManagers.size() )
-        m_componentManagers.resize( id + 1 );
     m_componentManagers[id] = std::move( manager );
     const auto it = std::find( m_managerOrderVec.begin(), m_managerOrderVec.end(), id );
     VORL_ASSERT( it == m_managerOrderVec.end() );
@@ -251,17 +249,17 @@ void EcsBase::LogStaleHandle( Entity ent ) const
 void* EcsBase::CreateComponent( Entity ent, int componentId )
 {
     VORL_ASSERT( ent.IsValid() );
-    const bool isAlive = IsAlive( ent );
-    if ( !isAlive )
+    EntityInfo* const info = m_entityInfoVec.Find( ent );
+    if ( !info )
         Assert( "IsAlive( ent )" );
     if ( !GetComponentManager( componentId ) )
         Assert( "GetComponentManager( componentId )" );
-    else if ( isAlive )
-        return AddComponent( ent, componentId );
+    else if ( info )
+        return AddComponent( ent, *info, componentId );
     return nullptr;
 }
 
-void* EcsBase::AddComponent( Entity ent, int componentId )
+void* EcsBase::AddComponent( Entity ent, EntityInfo&, int componentId )
 {
     const bool isAdded = !GetEntitySignature( ent ).Test( componentId ) &&
                          AddComponents( ent, ComponentMask().Set( componentId ) );
@@ -291,14 +289,19 @@ void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bo
     return AnnounceComponent( ent, manager, component );
 }
 
-void* EcsBase::AnnounceComponent( Entity ent, int componentId )
+void EcsBase::AnnounceComponent( Entity ent, int componentId )
 {
-    void* const component = GetComponent( ent, componentId, COMPONENT_READ );
-    return component ? AnnounceComponent( ent, *GetComponentManager( componentId ), component ) : nullptr;
+    const ComponentManagerBase& manager = *GetComponentManager( componentId );
+    if ( manager.m_createdCallbacks.IsEmpty() )
+        return;
+    if ( void* const component = GetComponent( ent, componentId, COMPONENT_READ ) )
+        manager.NotifyComponentCreated( ent, component );
 }
 
 void* EcsBase::AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component )
 {
+    if ( manager.m_createdCallbacks.IsEmpty() )
+        return component;
     const int componentId = manager.m_componentId;
     manager.NotifyComponentCreated( ent, component );
     return GetComponent( ent, componentId, COMPONENT_READ );

@@ -92,8 +92,14 @@ public:
     ComponentManagerBase* GetComponentManager( int componentId ) const
     {
         return std::size_t( componentId ) < m_componentManagers.size()
-                   ? m_componentManagers.data()[componentId].get()
+                   ? m_componentManagers[componentId].get()
                    : nullptr;
+    }
+
+    /// For a registered type. The reference stays good; another manager may take the place of this one.
+    const SharedPtr<ComponentManagerBase>& GetSharedComponentManager( int componentId ) const
+    {
+        return m_componentManagers[componentId];
     }
 
     ComponentManagerBase* FindComponentManager( TypeHash typeHash ) const;
@@ -224,12 +230,13 @@ protected:
     virtual bool AddComponents( Entity ent, const ComponentMask& components ) = 0;
 
     /// The same with one of a registered type. Returns its memory; null also when the entity has it already.
-    virtual void* AddComponent( Entity ent, int componentId );
+    virtual void* AddComponent( Entity ent, EntityInfo& info, int componentId );
 
     /// Tells those who listen that a component was created. They may change the entity: returns where the
     /// component is then, or null when it is gone.
-    void* AnnounceComponent( Entity ent, int componentId );
     void* AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component );
+    /// The same with a component that may be gone already.
+    void AnnounceComponent( Entity ent, int componentId );
 
     /// Announces and destroys components of an entity; false when it has none of them.
     virtual bool RemoveComponents( Entity ent, const ComponentMask& components ) = 0;
@@ -261,8 +268,8 @@ private:
     /// Makes the handles live that are in another store, and avoids its dead ones.
     void TakeHandles( const EntityManager& handles );
 
-    Vector<SharedPtr<ComponentManagerBase>> m_componentManagers; // by component id
-    Vector<int> m_managerOrderVec;                               // component ids as they were registered
+    std::array<SharedPtr<ComponentManagerBase>, ComponentMask::cSize> m_componentManagers; // by component id
+    Vector<int> m_managerOrderVec; // component ids as they were registered
     mutable ComponentIdRegistry m_componentIds;
     EntityManager m_entityManager;
     mutable std::mutex m_mutex; // guards m_entityManager and the growth of m_entityInfoVec

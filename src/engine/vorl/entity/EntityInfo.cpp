@@ -2,29 +2,34 @@
 
 #include <new>
 
-#include <vorl/memory/VirtualMemory.h>
-
 namespace Vorl
 {
 
 EntityInfoTable::~EntityInfoTable()
 {
-    for ( std::size_t i = 0; i < m_chunks.size(); ++i )
-        ReleaseVirtualMemory( { m_chunks[i], ( cFirstChunk << i ) * sizeof( EntityInfo ) } );
+    for ( EntityInfo* const chunk : m_chunks )
+        AllocatorCore().Deallocate( chunk );
+}
+
+void EntityInfoTable::AddRecord()
+{
+    const std::uint32_t index = m_count.load( std::memory_order_relaxed );
+    if ( const std::uint32_t position = index + cFirstChunk; ( position & ( position - 1 ) ) == 0 )
+    {
+        void* const chunk = AllocatorCore().Allocate( position * sizeof( EntityInfo ) );
+        if ( !chunk )
+            throw std::bad_alloc();
+        m_chunks[std::bit_width( position ) - cFirstChunkBits - 1] = static_cast<EntityInfo*>( chunk );
+    }
+    ::new ( GetPlace( index ) ) EntityInfo();
+    m_count.store( index + 1, std::memory_order_release );
 }
 
 EntityInfo& EntityInfoTable::Add( Entity ent )
 {
-    const std::uint32_t position = ent.GetIndex() + cFirstChunk;
-    const int chunk = std::bit_width( position ) - cFirstChunkBits - 1;
-    if ( !m_chunks[chunk] )
-    {
-        const Block block = AllocateVirtualMemory( ( cFirstChunk << chunk ) * sizeof( EntityInfo ) );
-        if ( !block.pointer )
-            throw std::bad_alloc();
-        m_chunks[chunk].store( static_cast<EntityInfo*>( block.pointer ), std::memory_order_release );
-    }
-    EntityInfo& info = m_chunks[chunk].load( std::memory_order_relaxed )[position - ( cFirstChunk << chunk )];
+    while ( m_count.load( std::memory_order_relaxed ) <= ent.GetIndex() )
+        AddRecord();
+    EntityInfo& info = *GetPlace( ent.GetIndex() );
     SetLiveCount( GetLiveCount() + !IsInUse( info ) );
     info.m_group = nullptr;
     info.m_idx = -1;

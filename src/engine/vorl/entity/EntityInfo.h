@@ -12,12 +12,12 @@ namespace Vorl
 
 class DefaultEcsGroup;
 
-/// What a store keeps of an entity. All zeros is the record of an index that nobody uses.
+/// What a store keeps of an entity.
 struct EntityInfo
 {
-    DefaultEcsGroup* m_group; ///< where an Ecs stores its components; null when it has none
-    std::int32_t m_idx;       ///< its slot there
-    std::uint16_t m_state;    ///< its generation, and above that whether it is in use; see IsAlive
+    DefaultEcsGroup* m_group = nullptr; ///< where an Ecs stores its components; null when it has none
+    std::int32_t m_idx = -1;            ///< its slot there
+    std::uint16_t m_state = 0;          ///< its generation, and above that whether it is in use
 };
 
 /// The records of a store, by entity index. They never move: other threads may read some while new ones are
@@ -34,10 +34,7 @@ public:
     /// The record of an index, or null when the table does not reach that far.
     EntityInfo* Get( std::uint32_t index ) const
     {
-        const std::uint32_t position = index + cFirstChunk;
-        const int chunk = std::bit_width( position ) - cFirstChunkBits - 1;
-        EntityInfo* const records = m_chunks[chunk].load( std::memory_order_acquire );
-        return records ? records + ( position - ( cFirstChunk << chunk ) ) : nullptr;
+        return index < m_count.load( std::memory_order_acquire ) ? GetPlace( index ) : nullptr;
     }
 
     /// The record of a live entity, or null.
@@ -69,6 +66,16 @@ private:
     static constexpr int cFirstChunkBits = 10;
     static constexpr std::uint32_t cFirstChunk = 1u << cFirstChunkBits;
 
+    void AddRecord();
+
+    /// Within a chunk that is there.
+    EntityInfo* GetPlace( std::uint32_t index ) const
+    {
+        const std::uint32_t position = index + cFirstChunk;
+        const int chunk = std::bit_width( position ) - cFirstChunkBits - 1;
+        return m_chunks[chunk] + ( position - ( cFirstChunk << chunk ) );
+    }
+
     static std::uint16_t GetState( const EntityInfo& info )
     {
         return std::atomic_ref( const_cast<std::uint16_t&>( info.m_state ) )
@@ -82,7 +89,8 @@ private:
 
     void SetLiveCount( std::uint32_t count ) { m_liveCount.store( count, std::memory_order_relaxed ); }
 
-    std::array<std::atomic<EntityInfo*>, Entity::cIndexBits - cFirstChunkBits + 1> m_chunks{};
+    std::array<EntityInfo*, Entity::cIndexBits - cFirstChunkBits + 1> m_chunks{};
+    std::atomic<std::uint32_t> m_count = 0; ///< of the records, which readers see when they are there
     std::atomic<std::uint32_t> m_liveCount = 0;
 };
 

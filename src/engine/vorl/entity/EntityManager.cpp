@@ -39,9 +39,12 @@ Entity EntityManager::CreateEntityWithId( Entity id )
               free != m_freeIndices.rend() )
         m_freeIndices.erase( free.base() - 1 );
     else
+    {
         Assert( Message(
             "ERROR: trying to create entity with id: `", id.GetId(), "` but it is already in world!" ) );
-    m_generations[index] = std::uint8_t( id.GetGeneration() );
+        ++m_generations[index]; // whoever was there is dead
+    }
+    SkipTo( index, std::exchange( m_generations[index], std::uint8_t( id.GetGeneration() ) ) );
     return id;
 }
 
@@ -62,17 +65,33 @@ void EntityManager::PrepareToCreate( const Vector<Entity>& ids )
 void EntityManager::AvoidDeadHandles( const EntityManager& other )
 {
     GrowTo( other.GetIndexCount() );
-    for ( const std::uint32_t index : m_freeIndices )
-        if ( index < other.GetIndexCount() )
+    const Vector<bool> isFree = MarkFreeIndices();
+    for ( std::uint32_t index = 0; index < other.GetIndexCount(); ++index )
+        if ( isFree[index] )
             m_generations[index] = std::max( m_generations[index], other.m_generations[index] );
+        else
+            SkipTo( index, other.m_generations[index] );
+}
+
+void EntityManager::SkipTo( std::uint32_t index, std::uint8_t generation )
+{
+    if ( generation <= m_generations[index] )
+        return;
+    if ( index >= m_unusedGenerations.size() )
+        m_unusedGenerations.resize( index + 1 );
+    m_unusedGenerations[index] = std::max( m_unusedGenerations[index], generation );
 }
 
 void EntityManager::DestroyEntity( Entity ent )
 {
     if ( !IsAlive( ent ) )
         return;
-    ++m_generations[ent.GetIndex()];
-    m_freeIndices.push_back( ent.GetIndex() );
+    const std::uint32_t index = ent.GetIndex();
+    std::uint8_t& generation = m_generations[index];
+    ++generation;
+    if ( index < m_unusedGenerations.size() )
+        generation = std::max( generation, std::exchange( m_unusedGenerations[index], 0 ) );
+    m_freeIndices.push_back( index );
 }
 
 bool EntityManager::IsAlive( Entity ent ) const

@@ -22,7 +22,7 @@ public:
     /// Makes it quick to create these handles next, whose indices are looked for among the free ones.
     void PrepareToCreate( const Vector<Entity>& ids );
 
-    /// Sees to it that what is dead in another manager is not issued here, as far as its index is free here too.
+    /// Sees to it that what is dead in another manager is never issued here.
     void AvoidDeadHandles( const EntityManager& other );
 
     /// Ends a live handle; any other is ignored.
@@ -51,8 +51,12 @@ private:
     /// By index.
     Vector<bool> MarkFreeIndices() const;
 
-    Vector<std::uint8_t> m_generations; // of every index
-    Deque<std::uint32_t> m_freeIndices; // the one released longest ago at the front
+    /// Has an index that is not free issued with such a generation at least when it is again.
+    void SkipTo( std::uint32_t index, std::uint8_t generation );
+
+    Vector<std::uint8_t> m_generations;       // of every index
+    Deque<std::uint32_t> m_freeIndices;       // the one released longest ago at the front
+    Vector<std::uint8_t> m_unusedGenerations; // see SkipTo; by index, as far as there are any
 };
 
 } // namespace Vorl

@@ -66,7 +66,6 @@ bool LinearEcs::RemoveComponents( Entity ent, const ComponentMask& components )
         [&]( int id )
         {
             SinglePagedComponentStorage& storage = m_storages.at( id );
-            GetComponentManager( id )->m_destructor( GetComponent( ent, id, COMPONENT_WRITE ) );
             storage.m_components->Remove( storage.m_indexer.GetIdx( ent ) );
             storage.m_indexer.Remove( ent );
             m_signatures[ent.GetIndex()].Set( id, false );

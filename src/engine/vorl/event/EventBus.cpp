@@ -16,9 +16,6 @@ EventBus<Traits>::~EventBus() = default;
 template<class Traits>
 auto EventBus<Traits>::GetChannel( TypeHash eventId, const std::type_info* type ) -> Channel*
 {
-    // Events of one type often follow each other.
-    if ( type && !m_sendOrderVec.empty() && m_sendOrderVec.back().channel->type == type )
-        return m_sendOrderVec.back().channel;
     Channel& channel = m_channels[eventId];
     if ( !channel.type )
         channel.type = type;
@@ -47,12 +44,6 @@ auto EventBus<Traits>::FindForSending( TypeHash eventId ) -> Channel*
     if ( IsLoggingEnabled() )
         LogWithLocation( "Cannot send event because event queue for this event id hasn't been created" );
     return nullptr;
-}
-
-template<class Traits>
-void EventBus<Traits>::Push( Channel& channel, const Address& address, const void* event )
-{
-    m_sendOrderVec.push_back( { &channel, channel.queue->Push( address, event, 1 ) } );
 }
 
 template<class Traits>
@@ -98,7 +89,8 @@ void EventBus<Traits>::Update( float deltaTime )
     {
         const auto [channel, index] = m_sendOrderVec[m_deliveredCount++];
         channel->deliveredCount = index + 1;
-        channel->handlers.DeliverQueued( *channel->queue, index, 1 );
+        if ( !channel->handlers.IsEmpty() )
+            channel->queue->Deliver( channel->handlers, index );
     }
     EraseDelivered();
 }

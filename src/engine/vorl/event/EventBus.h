@@ -66,13 +66,12 @@ public:
     }
 
     /// For event nodes: a null address stands for all. False when the type is refused.
-    template<class Event>
-    bool AddHandler(
-        const EventNodeBase& owner, const Address* address, std::function<void( const Event& )> handler )
+    template<class Event, class Handler>
+    bool AddHandler( const EventNodeBase& owner, const Address* address, Handler handler )
     {
         return AddHandlerById(
             GetTypeHash<Event>(), owner, address,
-            [handler = std::move( handler )]( const void* event )
+            [handler = std::move( handler )]( const void* event ) mutable
             { handler( *static_cast<const Event*>( event ) ); },
             &typeid( Event ) );
     }
@@ -115,6 +114,9 @@ private:
     Channel* GetChannelWithQueue()
     {
         using Event = typename QueueType::EventType;
+        // Events of one type often follow each other.
+        if ( !m_sendOrderVec.empty() && m_sendOrderVec.back().channel->type == &typeid( Event ) )
+            return m_sendOrderVec.back().channel;
         Channel* const channel = GetChannel( GetTypeHash<Event>(), &typeid( Event ) );
         if ( channel && !channel->queue ) [[unlikely]]
             channel->queue = MakeUnique<QueueType>();
@@ -124,7 +126,12 @@ private:
     /// Made on first use. Null when it belongs to another type than the one given.
     Channel* GetChannel( TypeHash eventId, const std::type_info* type );
     Channel* FindForSending( TypeHash eventId );
-    void Push( Channel& channel, const Address& address, const void* event );
+
+    void Push( Channel& channel, const Address& address, const void* event )
+    {
+        m_sendOrderVec.push_back( { &channel, channel.queue->Push( address, event, 1 ) } );
+    }
+
     void SendDueEvents( float deltaTime );
     void EraseDelivered();
 

@@ -34,8 +34,6 @@ template<class Address>
 class EventHandlerContainer final : public EventReceiver<Address>
 {
 public:
-    using Queue = EventQueueInterface<Address>;
-
     /// A null address stands for all.
     void AddHandler( const EventNodeBase& owner, const Address* address, EventHandler handler )
     {
@@ -57,26 +55,16 @@ public:
         m_changed.push_back( address ? Optional<Address>( *address ) : std::nullopt );
     }
 
-    /// Calls the handlers for all addresses with one event after the other, then those at the address, for one
-    /// event after the other.
-    void Deliver( const Address& address, const EventArray& events ) override
+    bool IsEmpty() const { return m_handlers.empty() && m_handlerMap.empty(); }
+
+    /// Calls the handlers for all addresses, then those at the address.
+    void Deliver( const Address& address, const void* event, const char* eventName ) override
     {
         const UseScope scope( *this );
-        Call( m_handlers, events, 0, events.count );
+        Call( m_handlers, event, eventName );
         if ( const Entries* entries = Find( &address ) )
-            for ( int i = 0; i < events.count; ++i )
-                Call( *entries, events, i, i + 1 );
+            Call( *entries, event, eventName );
     }
-
-    /// The same with events that stay in their queue. Handlers may send more of them.
-    void DeliverQueued( const Queue& queue, int start, int count )
-    {
-        VORL_ASSERT( start + count <= queue.GetEventCount() );
-        if ( !m_handlers.empty() || !m_handlerMap.empty() )
-            queue.DeliverCopies( *this, start, count );
-    }
-
-    void DeliverAll( const Queue& queue ) { DeliverQueued( queue, 0, queue.GetEventCount() ); }
 
 private:
     struct EventHandlerEntry
@@ -116,19 +104,19 @@ private:
         return it != m_handlerMap.end() ? &it->second : nullptr;
     }
 
-    static void Call( const Entries& entries, const EventArray& events, int first, int end )
+    static void Call( const Entries& entries, const void* event, const char* eventName )
     {
         std::size_t entryCount = entries.size();
         for ( auto entry = entries.begin(); entryCount > 0; ++entry, --entryCount )
-            for ( int i = first; i < end && entry->owner; ++i )
-                try
-                {
-                    entry->handler( events[i] );
-                }
-                catch ( ... )
-                {
-                    ReportFailedEventHandler( events.eventName );
-                }
+            try
+            {
+                if ( entry->owner )
+                    entry->handler( event );
+            }
+            catch ( ... )
+            {
+                ReportFailedEventHandler( eventName );
+            }
     }
 
     void EraseRemoved()

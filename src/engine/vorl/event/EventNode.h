@@ -37,10 +37,11 @@ public:
 
     /// Has the function called with every event of the type. False, with a report, without a connection
     /// or when the bus refuses the type.
-    template<class Event>
-    bool Subscribe( std::function<void( const Event& )> handler )
+    template<class Event, std::invocable<const Event&> Handler>
+    bool Subscribe( Handler handler )
     {
-        return CheckConnection() && m_eventBus->AddHandler( *this, GetAddress(), std::move( handler ) );
+        return CheckConnection() &&
+               m_eventBus->template AddHandler<Event>( *this, GetAddress(), std::move( handler ) );
     }
 
     /// The same for callers that know the event by the hash of its type only, as scripts do.
@@ -93,11 +94,11 @@ public:
 
     /// For requests: hears them on the system bus and at every entity, wherever the sender puts them. What is
     /// sent on both buses is heard twice.
-    template<class Event>
-    bool SubscribeToBoth( std::function<void( const Event& )> handler )
+    template<class Event, std::invocable<const Event&> Handler>
+    bool SubscribeToBoth( Handler handler )
     {
-        const auto call = [shared = MakeShared<decltype( handler )>( std::move( handler ) )](
-                              const Event& event ) { ( *shared )( event ); };
+        const auto call = [shared = MakeShared<Handler>( std::move( handler ) )]( const Event& event )
+        { ( *shared )( event ); };
         return Subscribe<Event>( call ) && m_entityNode.Subscribe<Event>( call );
     }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include <vorl/base/SmallVector.h>
+#include <vorl/base/Vector.h>
 #include <vorl/memory/UniquePtr.h>
 #include <vorl/reflection/TypeName.h>
 
@@ -18,26 +18,12 @@ struct NullBusAddress
     constexpr bool operator==( const NullBusAddress& ) const = default;
 };
 
-/// Events of one type that lie side by side.
-struct EventArray
-{
-    const void* operator[]( int index ) const
-    {
-        return static_cast<const std::byte*>( first ) + index * eventSize;
-    }
-
-    const void* first;
-    int count;
-    std::size_t eventSize;
-    const char* eventName;
-};
-
 /// Who takes events from a queue.
 template<class Address>
 class EventReceiver
 {
 public:
-    virtual void Deliver( const Address& address, const EventArray& events ) = 0;
+    virtual void Deliver( const Address& address, const void* event, const char* eventName ) = 0;
 
 protected:
     ~EventReceiver() = default;
@@ -70,9 +56,8 @@ public:
     virtual Item GetEvent( int index ) const = 0;
     virtual Item GetDelayedEvent( int index ) const = 0;
 
-    /// Hands copies of events on, those together that follow each other to one address. So the receiver may
-    /// change the queue.
-    virtual void DeliverCopies( EventReceiver<Address>& receiver, int start, int count ) const = 0;
+    /// Hands a copy of an event on, so that the receiver may change the queue.
+    virtual void Deliver( EventReceiver<Address>& receiver, int index ) const = 0;
 
     /// Removes the oldest events.
     virtual void EraseFront( int count ) = 0;
@@ -157,19 +142,10 @@ public:
         return { ConvertAddress<Address>( entry.address ), &entry.event, entry.delay };
     }
 
-    void DeliverCopies( EventReceiver<Address>& receiver, int start, int count ) const override
+    void Deliver( EventReceiver<Address>& receiver, int index ) const override
     {
-        for ( int index = start; index < std::min( start + count, GetEventCount() ); )
-        {
-            const Kept address = m_eventVec[index].address;
-            SmallVector<Event, 1> events;
-            for ( ;
-                  index < std::min( start + count, GetEventCount() ) && m_eventVec[index].address == address;
-                  ++index )
-                events.push_back( m_eventVec[index].event );
-            receiver.Deliver( ConvertAddress<Address>( address ),
-                { events.data(), int( events.size() ), sizeof( Event ), GetTypeName<Event>() } );
-        }
+        const Entry entry = m_eventVec[index];
+        receiver.Deliver( ConvertAddress<Address>( entry.address ), &entry.event, GetTypeName<Event>() );
     }
 
     void EraseFront( int count ) override

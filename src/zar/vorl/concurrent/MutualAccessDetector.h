@@ -10,7 +10,8 @@ namespace Vorl
 {
 
 /// Notices when somebody changes the shape of a structure while others use it. It blocks nobody: those who
-/// share the structure and those who have it to themselves say so, and what overlaps is reported.
+/// share the structure and those who have it to themselves say so, and what overlaps is reported. It costs next to
+/// nothing, and so misses two who come in within some nanoseconds and are gone as soon.
 ///
 ///     MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
 class MutualAccessDetector
@@ -22,15 +23,15 @@ public:
     void EnterExclusive()
     {
         VORL_ASSERT( m_sharedCounter == 0 );
-        const bool success = !m_exclusiveFlag.exchange( true );
+        const bool success = !m_exclusiveFlag;
+        m_exclusiveFlag.store( true, std::memory_order_relaxed );
         VORL_ASSERT( success );
     }
 
     void LeaveExclusive()
     {
         VORL_ASSERT( m_sharedCounter == 0 );
-        // No exchange, which takes long: entering has reported whoever overlaps.
-        const bool success = m_exclusiveFlag;
+        const bool success = m_exclusiveFlag; // not if another came in at the same time and has left again
         m_exclusiveFlag.store( false, std::memory_order_release );
         VORL_ASSERT( success );
     }
