@@ -26,6 +26,8 @@ if( VORL_MOLD )
 endif()
 
 add_compile_options( -Wall -Wextra -Wno-missing-field-initializers )
+# GCC 12 sees these in the library's own text and hash maps once they are precompiled, where there are none.
+add_compile_options( "$<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-array-bounds;-Wno-stringop-overflow>" )
 # -g1 keeps function names and lines, which is all that stack traces need.
 add_compile_options( "$<$<NOT:$<CONFIG:Debug>>:-g1>" )
 if( VORL_WARNINGS_AS_ERRORS )
