@@ -5,6 +5,8 @@ namespace Ogre
 
 void D3D11HLSLProgram::createShader( const HlslCode& code )
 {
+    if ( getStage() != Vorl::ProgramStage::Compute )
+        checkGraphicsBindings( code.bindings );
     const auto create = [&]<class Shader>( HRESULT ( ID3D11Device::*function )(
                                                const void*, SIZE_T, ID3D11ClassLinkage*, Shader** ),
                             const String& kind )

@@ -63,8 +63,11 @@ const SamplerStateSet& D3D11StateCache::getSamplers( const PipelineStateDesc& de
 {
     const auto makeSet = [&]
     {
+        // Units beyond the description have plain ones, not those of the draw before.
+        std::vector<SamplerDesc> samplers( desc.getSamplers().begin(), desc.getSamplers().end() );
+        samplers.resize( PipelineStateDesc::cMaxSamplers );
         SamplerStateSet set;
-        for ( const SamplerDesc& sampler : desc.getSamplers() )
+        for ( const SamplerDesc& sampler : samplers )
         {
             const auto make = [&]
             {
@@ -94,7 +97,7 @@ InputLayoutEntry D3D11StateCache::createInputLayout(
 
     std::vector<D3D11_INPUT_ELEMENT_DESC> elements;
     std::set<std::uint16_t> slots;
-    for ( const HlslCode::Input& input : code.inputs )
+    for ( const HlslCode::Parameter& input : code.inputs )
     {
         if ( input.generated )
             continue;

@@ -6,6 +6,12 @@
 
 namespace Ogre
 {
+namespace
+{
+
+constexpr UINT64 cEmptyBufferSize = 64 << 10; // less takes as much memory
+
+} // namespace
 
 D3D12Gpu::D3D12Gpu( ComPtr<IDXGIFactory2> factory, ComPtr<IDXGIAdapter1> adapter )
     : m_device( std::move( factory ), std::move( adapter ) )
@@ -50,6 +56,17 @@ void D3D12Gpu::forget( D3D12Resource& resource )
     m_residencyManager.removeResource( resource );
     const std::lock_guard lock( m_mutex );
     m_resources.erase( &resource );
+}
+
+D3D12Resource& D3D12Gpu::getEmptyBuffer()
+{
+    std::call_once( m_emptyBufferIsMade,
+        [this]
+        {
+            m_emptyBuffer = createResource( D3D12_HEAP_TYPE_DEFAULT, describeBuffer( cEmptyBufferSize ),
+                D3D12_RESOURCE_STATE_COMMON, "D3D12EmptyBuffer" );
+        } );
+    return *m_emptyBuffer;
 }
 
 void D3D12Gpu::releaseDeferred( ComPtr<IUnknown> object )

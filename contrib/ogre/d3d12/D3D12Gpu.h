@@ -36,6 +36,9 @@ public:
     D3D12ResourcePtr adoptResource(
         ComPtr<ID3D12Resource> resource, D3D12Resource::Kind kind, D3D12_RESOURCE_STATES state );
 
+    /// Zeros, for programs that read a buffer which nobody has set.
+    D3D12Resource& getEmptyBuffer();
+
     /// Keeps an object until the card has done the frame that is being recorded. From any thread.
     void releaseDeferred( ComPtr<IUnknown> object );
 
@@ -64,6 +67,8 @@ private:
     D3D12RenderQueue m_renderQueue;
     D3D12UploadQueue m_uploadQueue;
     UINT64 m_lastFrameEnd = 0; ///< as a fence value
+    std::once_flag m_emptyBufferIsMade;
+    D3D12ResourcePtr m_emptyBuffer;
 };
 
 } // namespace Ogre

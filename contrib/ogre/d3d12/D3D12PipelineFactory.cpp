@@ -3,7 +3,6 @@
 #include <contrib/ogre/d3d12/D3D12Gpu.h>
 #include <contrib/ogre/render/HashCombine.h>
 #include <contrib/ogre/render/HlslProgram.h>
-#include <contrib/ogre/render/RenderContext.h>
 #include <contrib/ogre/render/StateTables.h>
 #include <platform/com/WideText.h>
 #include <vorl/base/StringHash.h>
@@ -65,7 +64,7 @@ Vorl::Vector<D3D12_INPUT_ELEMENT_DESC> describeInputLayout(
     Vorl::Vector<D3D12_INPUT_ELEMENT_DESC> elements;
     if ( !program )
         return elements;
-    for ( const HlslCode::Input& input : getCode( *program ).inputs )
+    for ( const HlslCode::Parameter& input : getCode( *program ).inputs )
     {
         if ( input.generated )
             continue;
@@ -136,9 +135,6 @@ std::unique_ptr<D3D12PipelineState> D3D12PipelineFactory::begin( PipelineState::
         {
             samplers = std::max( samplers, counts->samplers );
             state->textureCount = std::max( state->textureCount, counts->textures );
-            if ( std::max( counts->textures, counts->textureUavs ) > RenderContext::cTextureUnits )
-                OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR,
-                    "There are not enough texture units for " + name, "D3D12PipelineFactory" );
         }
     state->rootSignature = getRootSignature( state->layout, name );
     state->samplerTable = getSamplerTable( desc, samplers );

@@ -153,6 +153,7 @@ private:
         std::optional<DrawViewport> viewport;
         bool scissorIsViewport = false;
         Held shadingRateImage;
+        unsigned missingBuffers = 0; ///< those that programs read and nobody has set, a bit for each slot
         bool recordsPending = false; ///< shader records with tables have been written since the last rays
         std::uint64_t checkedChangeCount = ~std::uint64_t(); ///< of the states, at the last draw
     };
@@ -198,6 +199,7 @@ private:
     void bindIndices( HardwareIndexBuffer& buffer );
     void bindRootView( D3D12RootLayout::Group group, UINT slot, Stage stage, D3D12Resource& buffer,
         std::size_t offset, D3D12_RESOURCE_STATES state, bool mayOverlap );
+    void fillMissingBuffers();
     void prepareClearing( std::uint32_t buffers );
     /// Requires the state, and answers the address.
     D3D12_GPU_VIRTUAL_ADDRESS read( D3D12Resource& buffer, D3D12_RESOURCE_STATES state );

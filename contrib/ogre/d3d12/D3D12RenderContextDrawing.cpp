@@ -29,6 +29,10 @@ void D3D12RenderContext::setPipelineState( const PipelineState* state )
         else
             getList().SetComputeRootSignature( now.rootSignature.Get() );
         m_bound.texturesDirty = m_bound.samplersDirty = true;
+        const UINT buffers =
+            now.layout.get( D3D12RootLayout::Buffers, now.isGraphics() ? Stage::Vertex : Stage::Compute )
+                .count;
+        m_bound.missingBuffers = unsigned( ( 1ull << buffers ) - 1 );
     }
     else if ( before->samplerTable.ptr != now.samplerTable.ptr )
         m_bound.samplersDirty = true;
@@ -149,12 +153,24 @@ void D3D12RenderContext::bindRootView( D3D12RootLayout::Group group, UINT slot, 
     m_recording.require( buffer, state, mayOverlap );
     const UINT index = m_bound.state->layout.get( group, stage ).first + slot;
     const D3D12_GPU_VIRTUAL_ADDRESS address = buffer.getAddress() + offset;
+    if ( group == D3D12RootLayout::Buffers )
+        m_bound.missingBuffers &= ~( 1u << slot );
     if ( group == D3D12RootLayout::BufferUavs ) // which only compute programs have
         getList().SetComputeRootUnorderedAccessView( index, address );
     else if ( m_bound.state->isGraphics() )
         getList().SetGraphicsRootShaderResourceView( index, address );
     else
         getList().SetComputeRootShaderResourceView( index, address );
+}
+
+// Direct3D 12 has no null for them: a card would read from anywhere.
+void D3D12RenderContext::fillMissingBuffers()
+{
+    const Stage stage = m_bound.state->isGraphics() ? Stage::Vertex : Stage::Compute;
+    for ( UINT slot = 0; m_bound.missingBuffers != 0; ++slot )
+        if ( m_bound.missingBuffers >> slot & 1 )
+            bindRootView(
+                D3D12RootLayout::Buffers, slot, stage, m_gpu.getEmptyBuffer(), 0, cBufferRead, false );
 }
 
 void D3D12RenderContext::setUnorderedAccessBufferShaderResource(
@@ -253,6 +269,8 @@ void D3D12RenderContext::render( const DrawOperation& operation )
         getList().IASetPrimitiveTopology(
             getTopology( operation.operationType, m_bound.state->requiresAdjacency ) );
     }
+    if ( m_bound.missingBuffers != 0 ) [[unlikely]]
+        fillMissingBuffers();
     if ( m_bound.checkedChangeCount != getStates().getChangeCount() )
         requireAllForDraw();
     m_recording.flushBarriers();
@@ -271,6 +289,8 @@ void D3D12RenderContext::dispatch( std::uint32_t x, std::uint32_t y, std::uint32
 {
     if ( !checkPipeline( PipelineState::Type::Compute ) )
         return;
+    if ( m_bound.missingBuffers != 0 ) [[unlikely]]
+        fillMissingBuffers();
     m_recording.flushBarriers();
     getList().Dispatch( x, y, z );
 }

@@ -28,6 +28,9 @@ struct BindingCounts
     std::uint32_t registerSpace = 0;
 };
 
+/// Throws for what no render system binds to a program that draws.
+void checkGraphicsBindings( const BindingCounts& counts );
+
 /// The functions that a ray-tracing library may have, in the order in which they are exported.
 inline constexpr std::array cExportKinds = { "raygeneration", "miss", "closesthit", "anyhitOpaque",
     "anyhitAlphaTest", "anyhitIB16", "anyhitIB32", "anyhitVB", "intersection" };
@@ -35,7 +38,8 @@ inline constexpr std::array cExportKinds = { "raygeneration", "miss", "closesthi
 /// A compiled program, and what reflection has found in it. It never changes; a reloaded program has another.
 struct HlslCode
 {
-    struct Input
+    /// What one stage hands to the next.
+    struct Parameter
     {
         std::string semantic; ///< in capitals
         std::uint32_t index = 0;
@@ -46,7 +50,9 @@ struct HlslCode
     std::uint64_t hash = 0; ///< of the bytes
     BindingCounts bindings; ///< none for a library
 
-    std::vector<Input> inputs; ///< of a vertex program
+    // Of a program that draws.
+    std::vector<Parameter> inputs;
+    std::vector<Parameter> outputs;
     std::uint64_t inputSignatureHash = 0;
 
     std::array<std::optional<BindingCounts>, cExportKinds.size()> exports; ///< of a library, by kind

@@ -1,6 +1,7 @@
 #include <contrib/ogre/render/HlslReflection.h>
 
 #include <contrib/ogre/render/HashCombine.h>
+#include <contrib/ogre/render/RenderContext.h>
 
 namespace Ogre
 {
@@ -96,19 +97,32 @@ private:
         HlslCode& code = m_result.code;
         code.bindings = readBindings( shader, description.BoundResources, true );
         code.bindings.accelerationStructures = code.bindings.registerSpace = 0;
-        if ( m_program.getStage() != Vorl::ProgramStage::Vertex )
+        if ( m_program.getStage() == Vorl::ProgramStage::Compute )
             return;
-        for ( UINT index = 0; index < description.InputParameters; ++index )
+        code.inputs = readParameters(
+            shader, &ID3D12ShaderReflection::GetInputParameterDesc, description.InputParameters );
+        code.outputs = readParameters(
+            shader, &ID3D12ShaderReflection::GetOutputParameterDesc, description.OutputParameters );
+        for ( const HlslCode::Parameter& input : code.inputs )
+            code.inputSignatureHash = hashCombine(
+                code.inputSignatureHash, Vorl::StringHash::CalcHash( input.semantic ), input.index );
+    }
+
+    template<class Function>
+    std::vector<HlslCode::Parameter> readParameters(
+        ID3D12ShaderReflection& shader, Function getDescription, UINT count ) const
+    {
+        std::vector<HlslCode::Parameter> parameters;
+        for ( UINT index = 0; index < count; ++index )
         {
-            D3D12_SIGNATURE_PARAMETER_DESC input;
-            check( shader.GetInputParameterDesc( index, &input ), "Cannot reflect the inputs of" );
-            const D3D_NAME value = input.SystemValueType;
-            code.inputs.push_back( { input.SemanticName, input.SemanticIndex,
+            D3D12_SIGNATURE_PARAMETER_DESC parameter;
+            check( ( shader.*getDescription )( index, &parameter ), "Cannot reflect the inputs of" );
+            const D3D_NAME value = parameter.SystemValueType;
+            parameters.push_back( { parameter.SemanticName, parameter.SemanticIndex,
                 value == D3D_NAME_VERTEX_ID || value == D3D_NAME_PRIMITIVE_ID ||
                     value == D3D_NAME_INSTANCE_ID } );
-            code.inputSignatureHash = hashCombine( code.inputSignatureHash,
-                Vorl::StringHash::CalcHash( input.SemanticName ), input.SemanticIndex );
         }
+        return parameters;
     }
 
     void readLibrary( ID3D12LibraryReflection& library )
@@ -169,6 +183,9 @@ private:
         putBehind( &BindingCounts::buffers, counts.textures );
         putBehind( &BindingCounts::accelerationStructures, counts.textures + counts.buffers );
         putBehind( &BindingCounts::bufferUavs, counts.textureUavs );
+        check(
+            std::max( counts.textures, counts.textureUavs ) <= RenderContext::cTextureUnits ? S_OK : E_FAIL,
+            "There are not enough texture units for" );
         return counts;
     }
 
@@ -223,6 +240,16 @@ std::uint64_t BindingCounts::getHash() const
 {
     return hashCombine( 0, constantBuffers, textures, samplers, buffers, textureUavs, bufferUavs,
         accelerationStructures, registerSpace );
+}
+
+void checkGraphicsBindings( const BindingCounts& counts )
+{
+    const auto refuse = []( const char* reason )
+    { OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR, "Not Supported : " + String( reason ) ); };
+    if ( counts.constantBuffers > 1 )
+        refuse( "Only b0 register CBV supported" );
+    if ( counts.textureUavs + counts.bufferUavs != 0 )
+        refuse( "buffer UAV not supported (Graphics Root Signature)" );
 }
 
 HlslReflection reflectHlsl(

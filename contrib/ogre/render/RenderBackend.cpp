@@ -1,5 +1,7 @@
 #include <contrib/ogre/render/RenderBackend.h>
 
+#include <strings.h>
+
 #include <contrib/ogre/lock/OgreLock.h>
 #include <contrib/ogre/render/BackendTexture.h>
 #include <contrib/ogre/render/HashCombine.h>
@@ -57,6 +59,31 @@ const String& getProgramNames( const PipelineStateDesc&, const HlslProgram& prog
 {
     return program.getName();
 }
+
+/// Throws where one reads what nothing before it writes. A card may draw anything then.
+template<class Request>
+void checkStages( const Request& request )
+{
+    const HlslProgram* former = request.vertexProgram;
+    for ( const HlslProgram* program : { request.geometryProgram, request.fragmentProgram } )
+        if ( former && program )
+        {
+            for ( const HlslCode::Parameter& input : program->getCode()->inputs )
+                if ( strncasecmp( input.semantic.c_str(), "SV_", 3 ) != 0 &&
+                     std::ranges::none_of( former->getCode()->outputs,
+                         [&]( const HlslCode::Parameter& output )
+                         {
+                             return output.index == input.index &&
+                                    strcasecmp( output.semantic.c_str(), input.semantic.c_str() ) == 0;
+                         } ) )
+                    OGRE_EXCEPT( Exception::ERR_INVALIDPARAMS,
+                        former->getName() + " does not write " + input.semantic +
+                            std::to_string( input.index ) + ", which " + program->getName() + " reads" );
+            former = program;
+        }
+}
+
+void checkStages( const PipelineStateDesc&, const HlslProgram& ) {}
 
 std::uint64_t getHash( const VertexDeclaration* declaration )
 {
@@ -214,6 +241,7 @@ const PipelineState* RenderBackend::findOrBuild( std::uint64_t key, const Argume
             return found->get();
         try
         {
+            checkStages( arguments... );
             return m_pipelineStates.Add( key, buildPipelineState( arguments... ) ).get();
         }
         catch ( const Exception& error )

@@ -109,6 +109,52 @@ TEST_P( Drawing, WhatCannotBecomeAPipelineIsReportedOnceUntilItIsEdited )
     EXPECT_NE( ask(), nullptr );
 }
 
+TEST_P( Drawing, ProgramsThatDoNotFitEachOtherOrTheCardAreRefused )
+{
+    const PipelineStateDesc apart =
+        Describe( "float4 main( float2 uv : TEXCOORD1 ) : SV_Target { return uv.xyxy; }" );
+    EXPECT_EQ( backend->createPipelineState(
+                   apart, triangle->vertexData.vertexDeclaration, target, triangle->operation.operationType ),
+        nullptr );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "does not write TEXCOORD1" ) ) );
+
+    for ( const char* source :
+        { "cbuffer Second : register( b1 ) { float4 colour; } float4 main() : SV_Target "
+          "{ return colour; }",
+            "RWTexture2D<float4> result : register( u1 ); float4 main() : SV_Target { return result[0] = 1; "
+            "}",
+            "Texture2D maps[17]; float4 main() : SV_Target { return maps[16].Load( 0 ); }" } )
+    {
+        const HlslProgram& program = AddProgram( Stage::Fragment, source );
+        EXPECT_FALSE( program.isSupported() ) << source;
+        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( program.getName() ) ) );
+    }
+}
+
+TEST_P( Drawing, WhatNobodyHasSetIsPlainOrEmpty )
+{
+    PipelineStateDesc greedy = Describe( R"(
+        Texture2D map; SamplerState first, second; float4 main( float4 at : SV_Position ) : SV_Target
+        { return map.Sample( first, at.xy ) + map.Sample( second, at.xy ); } )",
+        "ByteAddressBuffer list; float4 main() : SV_Position { return list.Load( 0 ); }" );
+    PipelineStateDesc mirrored( {}, {}, {}, { 2, { .addressU = TAM_MIRROR } } );
+    mirrored.vertexProgram = greedy.vertexProgram;
+    mirrored.fragmentProgram = greedy.fragmentProgram;
+    const auto work = Record(
+        [&]( RenderContext& context )
+        {
+            for ( const PipelineStateDesc* used : { &mirrored, &greedy } )
+            {
+                Prepare( context, target, used );
+                context.render( triangle->operation );
+            }
+        } );
+    const auto getSampler = [&]( std::size_t draw, const char* name )
+    { return work.at( draw ).Get( name ).descriptor.sampler; };
+    EXPECT_NE( getSampler( 0, "second" ), getSampler( 1, "second" ) );
+    EXPECT_EQ( getSampler( 1, "second" ), getSampler( 1, "first" ) );
+}
+
 TEST_P( Drawing, UnitsBeginEmptyAndEndAtSixteen )
 {
     const PipelineStateDesc two =
