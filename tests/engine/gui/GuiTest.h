@@ -12,7 +12,7 @@
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeReaderKvp.h>
 #include <vorl/gui/GuiManager.h>
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/item/GuiTextLine.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/vfs/DiskArchive.h>

@@ -1,6 +1,6 @@
 #include "GuiTest.h"
 
-#include <vorl/gui/GuiDatabase.h>
+#include <vorl/gui/definition/GuiDatabase.h>
 #include <vorl/gui/definition/GuiMovieDef.h>
 #include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/script/GuiScriptCommands.h>

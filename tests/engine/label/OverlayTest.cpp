@@ -3,8 +3,8 @@
 #include <engine/drawing/TestMaterials.h>
 #include <platform/video/TestVideo.h>
 #include <vorl/gui/GuiManager.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 #include <vorl/gui/text/GlyphAtlas.h>
-#include <vorl/gui/text/GuiTextStyleDef.h>
 #include <vorl/label/GuiOverlay.h>
 #include <vorl/label/GuiPrograms.h>
 #include <vorl/material/Material.h>

@@ -8,10 +8,10 @@
 #include <data_page/TypeForm.h>
 
 #include <vorl/entity/ComponentSerializer.h>
-#include <vorl/gui/GuiNames.h>
 #include <vorl/gui/definition/GuiDef.h>
 #include <vorl/gui/definition/GuiKey.h>
-#include <vorl/gui/navigation/GuiNavEvent.h>
+#include <vorl/gui/definition/GuiNames.h>
+#include <vorl/gui/definition/GuiNavEvent.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/reflection/TypeBuilder.h>

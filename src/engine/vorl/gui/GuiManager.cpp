@@ -1,7 +1,7 @@
 #include <vorl/gui/GuiManager.h>
 
 #include <vorl/application/ApplicationAbstract.h>
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/item/GuiBar.h>
 #include <vorl/gui/item/GuiMovie.h>
 #include <vorl/gui/item/GuiPolyline.h>

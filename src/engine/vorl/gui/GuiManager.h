@@ -4,7 +4,7 @@
 #include <vorl/gui/GuiMedia.h>
 #include <vorl/gui/GuiModel.h>
 #include <vorl/gui/GuiScene.h>
-#include <vorl/gui/navigation/GuiNavEvent.h>
+#include <vorl/gui/definition/GuiNavEvent.h>
 
 namespace Vorl
 {

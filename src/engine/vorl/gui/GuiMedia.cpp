@@ -1,14 +1,11 @@
 #include <vorl/gui/GuiMedia.h>
 
-#include <contrib/ogre/lock/OgreLock.h>
-#include <vorl/gui/GuiResources.h>
+#include <contrib/ogre/texture/TextureFile.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/io/MemoryStream.h>
-#include <vorl/io/Path.h>
 #include <vorl/ogre/ImageCodecs.h>
 #include <vorl/resource/ResourcePlugin.h>
 
-#include <OgreDataStream.h>
-#include <OgreImage.h>
 #include <OgreRoot.h>
 
 namespace Vorl
@@ -42,16 +39,16 @@ private:
 
     bool Prepare( GuiPictureFile& picture, MemoryStream& file ) override
     {
-        const UtfString path = FindFile( picture.GetName().View() );
-        const OgreLock lock;
         if ( !Ogre::Root::getSingletonPtr() )
             throw std::runtime_error( "pictures cannot be read without the rendering library" );
         ImageCodecs::Load();
-        Ogre::Image image;
-        image.load( std::make_shared<Ogre::MemoryDataStream>(
-                        const_cast<char*>( file.GetData() ), std::size_t( file.GetSize() ), false, true ),
-            std::string( GetExtension( path ) ) );
-        picture.size = { float( image.getWidth() ), float( image.getHeight() ) };
+        const auto texture =
+            TryReadTextureFile( FindFile( picture.GetName().View() ).c_str(), Ogre::TEX_TYPE_2D,
+                [&]( const std::string& )
+                { return std::string( file.GetData(), std::size_t( file.GetSize() ) ); } );
+        if ( !texture )
+            return false;
+        picture.size = { float( texture->width ), float( texture->height ) };
         return true;
     }
 };

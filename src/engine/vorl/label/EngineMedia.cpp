@@ -3,8 +3,8 @@
 #include <contrib/ogre/lock/OgreLock.h>
 #include <contrib/ogre/material/PassRecord.h>
 #include <vorl/gui/GuiMedia.h>
-#include <vorl/gui/GuiResources.h>
 #include <vorl/gui/definition/GuiMovieDef.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/material/Material.h>
 #include <vorl/sound/PlaySoundByName.h>
 #include <vorl/video/VideoTextureManager.h>

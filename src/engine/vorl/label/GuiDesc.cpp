@@ -1,6 +1,6 @@
 #include <vorl/label/GuiDesc.h>
 
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/material/Material.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>

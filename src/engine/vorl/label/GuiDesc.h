@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/gui/GuiNames.h>
+#include <vorl/gui/definition/GuiNames.h>
 #include <vorl/memory/SharedPtr.h>
 #include <vorl/reflection/TypeName.h>
 

@@ -1,7 +1,7 @@
 #include <vorl/label/GuiRecorder.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
-#include <vorl/gui/text/GuiTextStyleDef.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 #include <vorl/label/GuiTextEffects.h>
 
 namespace Vorl

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include <vorl/gui/text/GuiTextStyleDef.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 
 namespace Vorl
 {

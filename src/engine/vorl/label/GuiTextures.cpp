@@ -7,7 +7,7 @@
 #include <contrib/ogre/material/PassRecord.h>
 #include <contrib/ogre/texture/FileTexture.h>
 #include <vorl/gui/GuiMedia.h>
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/text/GlyphAtlas.h>
 #include <vorl/material/Material.h>
 #include <vorl/material/Texture.h>

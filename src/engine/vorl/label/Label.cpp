@@ -2,8 +2,8 @@
 
 #include <vorl/data/PTree.h>
 #include <vorl/gui/GuiManager.h>
-#include <vorl/gui/GuiResources.h>
 #include <vorl/gui/definition/GuiImageDef.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 

@@ -4,8 +4,8 @@
 
 #include <vorl/base/IdString.h>
 #include <vorl/data/PTree.h>
-#include <vorl/gui/GuiNames.h>
 #include <vorl/gui/definition/GuiKey.h>
+#include <vorl/gui/definition/GuiNames.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>

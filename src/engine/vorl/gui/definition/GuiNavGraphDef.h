@@ -3,7 +3,7 @@
 #include <functional>
 
 #include <vorl/base/UnorderedMap.h>
-#include <vorl/gui/GuiNames.h>
+#include <vorl/gui/definition/GuiNames.h>
 #include <vorl/gui/definition/GuiNavNodeDef.h>
 
 namespace Vorl

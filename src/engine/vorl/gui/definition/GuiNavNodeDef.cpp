@@ -1,7 +1,7 @@
 #include <vorl/gui/definition/GuiNavNodeDef.h>
 
 #include <vorl/gui/definition/GuiKeyForms.h>
-#include <vorl/gui/navigation/GuiNavEvent.h>
+#include <vorl/gui/definition/GuiNavEvent.h>
 
 namespace Vorl
 {

@@ -1,7 +1,7 @@
 #include <vorl/gui/definition/GuiScriptDef.h>
 
 #include <vorl/config/ConfigVariable.h>
-#include <vorl/gui/GuiDatabase.h>
+#include <vorl/gui/definition/GuiDatabase.h>
 #include <vorl/gui/definition/GuiKeyForms.h>
 
 namespace Vorl

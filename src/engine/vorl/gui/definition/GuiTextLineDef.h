@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vorl/gui/definition/GuiDef.h>
-#include <vorl/gui/text/GuiTextStyleDef.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 
 namespace Vorl
 {

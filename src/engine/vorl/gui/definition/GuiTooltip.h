@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include <vorl/gui/GuiNames.h>
 #include <vorl/gui/definition/GuiKey.h>
+#include <vorl/gui/definition/GuiNames.h>
 #include <vorl/memory/SharedPtr.h>
 
 namespace Vorl

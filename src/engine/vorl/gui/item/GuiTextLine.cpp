@@ -1,8 +1,8 @@
 #include <vorl/gui/item/GuiTextLine.h>
 
 #include <vorl/base/Utf8.h>
-#include <vorl/gui/GuiResources.h>
 #include <vorl/gui/GuiScene.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/gui/text/Font.h>
 

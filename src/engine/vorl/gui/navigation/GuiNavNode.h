@@ -1,8 +1,8 @@
 #pragma once
 
+#include <vorl/gui/definition/GuiNavEvent.h>
 #include <vorl/gui/definition/GuiNavNodeDef.h>
 #include <vorl/gui/item/GuiGroup.h>
-#include <vorl/gui/navigation/GuiNavEvent.h>
 #include <vorl/input/ControllerId.h>
 
 namespace Vorl

@@ -1,7 +1,7 @@
 #include <vorl/gui/script/GuiScript.h>
 
-#include <vorl/gui/GuiDatabase.h>
 #include <vorl/gui/GuiScene.h>
+#include <vorl/gui/definition/GuiDatabase.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl

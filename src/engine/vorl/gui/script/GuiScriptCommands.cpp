@@ -2,8 +2,8 @@
 
 #include <locale>
 
-#include <vorl/gui/GuiDatabase.h>
 #include <vorl/gui/GuiManager.h>
+#include <vorl/gui/definition/GuiDatabase.h>
 #include <vorl/gui/definition/GuiKeyForms.h>
 #include <vorl/gui/item/GuiMovie.h>
 

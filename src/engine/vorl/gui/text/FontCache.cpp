@@ -1,6 +1,6 @@
 #include <vorl/gui/text/FontCache.h>
 
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/text/Font.h>
 
 namespace Vorl

@@ -1,4 +1,4 @@
-#include <vorl/gui/GuiNames.h>
+#include <vorl/gui/definition/GuiNames.h>
 
 #include <vorl/gui/definition/GuiKeyForms.h>
 

@@ -1,7 +1,7 @@
-#include <vorl/gui/GuiDatabase.h>
+#include <vorl/gui/definition/GuiDatabase.h>
 
 #include <vorl/base/SingletonFactory.h>
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/resource/ResourceManager.h>
 
 namespace Vorl

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vorl/gui/definition/GuiRootGroupDef.h>
-#include <vorl/gui/text/GuiTextStyleDef.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 #include <vorl/resource/ResourceManager.h>
 
 namespace Vorl

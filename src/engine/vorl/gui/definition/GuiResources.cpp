@@ -1,8 +1,7 @@
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeReaderKvp.h>
-#include <vorl/gui/text/Font.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
 #include <vorl/resource/ResourcePlugin.h>
@@ -41,17 +40,12 @@ bool Read( GuiTextStyleFile& file, UtfStringView text )
     return true;
 }
 
-bool Read( Font& font, UtfStringView bytes )
-{
-    return font.Open( bytes );
-}
-
-template<class T, FixedText... extensions>
+template<class T, FixedText extension>
 class Plugin final : public ResourcePluginOf<T>
 {
 public:
     Plugin()
-        : ResourcePluginOf<T>( { UtfString( UtfStringView( extensions ) )... } )
+        : ResourcePluginOf<T>( { UtfString( UtfStringView( extension ) ) } )
     {
     }
 
@@ -68,8 +62,7 @@ private:
 };
 
 const bool s_filed = FileResourcePlugin<Plugin<GuiFile, "gui">>() &&
-                     FileResourcePlugin<Plugin<GuiTextStyleFile, "textstyle">>() &&
-                     FileResourcePlugin<Plugin<Font, "ttf", "otf">>();
+                     FileResourcePlugin<Plugin<GuiTextStyleFile, "textstyle">>();
 
 } // namespace
 

@@ -1,4 +1,4 @@
-#include <vorl/gui/text/GuiTextStyleDef.h>
+#include <vorl/gui/definition/GuiTextStyleDef.h>
 
 #include <vorl/gui/definition/GuiKeyForms.h>
 
