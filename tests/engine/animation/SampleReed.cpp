@@ -194,7 +194,7 @@ TEST_F( SampleReed, WithoutAGraphPlaysTheAnimationsThatItDescribes )
         std::abs( Dot( GetTip( reed ).orientation, turn( { 0, 0, 1 } ) * turn( { 1, 0, 0 } ) ) ), 1, 1e-5f );
 }
 
-TEST_F( SampleReed, AMisspeltAnimationIsToldOnce )
+TEST_F( SampleReed, AMisspeltAnimationOrBoneIsToldOnce )
 {
     for ( int i = 0; i < 2; ++i )
     {
@@ -202,9 +202,12 @@ TEST_F( SampleReed, AMisspeltAnimationIsToldOnce )
         world.AddComponent<TransformComponent>( reed );
         world.AddComponent( reed, SkeletonDesc{ {}, name.c_str() } );
         world.AddComponent( reed, AnimationDesc{ { { "swya" } } } );
+        world.AttachToParent( world.CreateEntity(), reed, "hed" );
     }
+    reports.TakeLines();
     Run( 2 );
-    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "swya" ) ) );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "swya" ) ) );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "no bone hed" ) ).Times( 1 ) );
 }
 
 TEST_F( SampleReed, AThousandOnEightThreadsMoveAsOneAlone )

@@ -124,6 +124,8 @@ TEST_F( AffectorTest, CopiesAndLoadedOnesHaveTheirOwn )
         EXPECT_EQ( dynamic_cast<LightPulseAffector&>( *affector.lambda ).timer, 3 );
     }
 
+    AffectorComponent().Unpack( FromText<AffectorDesc>( "AffectorLambdaDesc" ) );
+    EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "without `affector_lambda`" ) ) );
     const AffectorLambdaDesc empty;
     EXPECT_EQ( AffectorLambdaDesc( empty ).affector_lambda, nullptr );
     EXPECT_THAT( reports.TakeAssertions(), Contains( "src" ) );

@@ -77,6 +77,11 @@ TEST_F( SimpleMovementTest, DirectionsAndHeightsAreThoseOfTheWorld )
         EXPECT_THAT( PlaceOf( lift ), IsNear( 0, height, 0 ) );
     }
     EXPECT_THAT( PlaceOf( directed ), IsNear( 4.5, 0, 0 ) );
+
+    const Entity raised = SpawnMoving(
+        "SimpleUpDownMovement", "interpolator\n{\nstart 10\nend 12\ntimer\n{\ntimeLimit 1\n}\n}" );
+    Run( 1, 0.25f );
+    EXPECT_THAT( PlaceOf( raised ), IsNear( 0, 0.5, 0 ) );
 }
 
 TEST_F( SimpleMovementTest, ArtilleryFollowsItsArcAndRestsInAPause )
@@ -142,6 +147,8 @@ TEST_F( SimpleMovementTest, SingleCallsAndCopies )
     EXPECT_TRUE( lift.Update( world, ent, 0.25f ) && lift.Update( world, ent, 0.25f ) );
     EXPECT_THAT( TransformOf( ent ).local.position, IsNear( 0, 1, 0 ) );
 
+    SimpleMovementComponent().Unpack( FromText<SimpleMovementDesc>( "" ) );
+    EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "without `movement`" ) ) );
     SimpleMovementDesc description;
     EXPECT_EQ( SimpleMovementDesc( description ).movement, nullptr );
     EXPECT_THAT( reports.TakeAssertions(), Contains( "src" ) );

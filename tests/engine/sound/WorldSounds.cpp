@@ -2,9 +2,12 @@
 
 #include <thread>
 
+#include <vorl/blueprint/EntityTemplate.h>
+#include <vorl/blueprint/Spawning.h>
 #include <vorl/component/SoundEvents.h>
 #include <vorl/concurrent/Executor.h>
 #include <vorl/reflection/TypeRegistrar.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/serialization/TextSerializer.h>
 #include <vorl/sound/IsAudibleSystem.h>
@@ -408,6 +411,27 @@ TEST_F( WorldSounds, MusicChangesItsPlaylistWhileAModifierLowersIt )
     expect( 1000, 0.1f );
     library->StopMixModifier( speech, 0 );
     expect( 1000, 0.2f );
+}
+
+TEST_F( WorldSounds, ANameThatLeadsNowhereIsToldOnceForEachBlueprintThatHasIt )
+{
+    Begin();
+    const auto countTold = [&]
+    {
+        const Texts lines = reports.TakeLines();
+        return std::ranges::count( lines, "Sound definition not found or empty: unheard under `name`" );
+    };
+    EntityTemplate lamp;
+    lamp.AddComponent<SoundComponent>()->name = "unheard";
+    for ( const char* const blueprint : { "lamp", "torch" } )
+    {
+        const ReadingScope scope( blueprint );
+        SpawnFromTemplate( *world, lamp, {} );
+        EXPECT_EQ( countTold(), 1 );
+        SpawnFromTemplate( *world, lamp, {} );
+    }
+    Run( 4 );
+    EXPECT_EQ( countTold(), 0 );
 }
 
 TEST_F( WorldSounds, BrokenFilesAreReportedAndTheRestPlaysOn )

@@ -257,6 +257,23 @@ TEST_F( StateMachines, AScriptMayRemoveItsOwnEntityAndThoseAfterIt )
     }
 }
 
+TEST_F( StateMachines, NamesThatNobodyAsksForAreToldOnce )
+{
+    const Entity first = Start( "function AnimationMarkerReachd() end function Help() end "
+                                "machine:AddState( 'c', { exekute = 'Help' } )" );
+    const IdString script = world.GetComponent<const StateMachineComponent>( first )->script;
+    world.GetComponent<StateMachineComponent>( first )->stateName = "d";
+    world.AddComponent( world.CreateEntity(), StateMachineComponent( script ) );
+    reports.TakeLines();
+    Run( 2 );
+    EXPECT_THAT(
+        reports.TakeLines(), testing::IsSupersetOf( { HasSubstr( "`exekute`" ), HasSubstr( "no state `d`" ),
+                                 HasSubstr( "`AnimationMarkerReached` is one" ) } ) );
+    world.AddComponent( world.CreateEntity(), StateMachineComponent( script ) );
+    Run( 2 );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre() );
+}
+
 TEST_F( StateMachines, TheSameErrorIsToldOnceUntilTheScriptIsEdited )
 {
     const Entity first =

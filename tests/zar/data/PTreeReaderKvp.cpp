@@ -79,6 +79,9 @@ TEST( PTreeReaderKvp, RefusesTextsWhoseBracesDoNotMatch )
         { "{\n}\n", "Syntax error: unexpected '{' character in line 1" },
         { "a\n{\n}\n\n{\n", "Syntax error: unexpected '{' character in line 5" },
         { "a\r\n{\r\n b 1\r\n c\r\n {\r\n", "Syntax error: missing '}' for the block opened in line 5" },
+        { "a\n{\n b { c 1 }\n}\n", "Syntax error: missing '}' for the block opened in line 2; the one in "
+                                   "line 3 belongs to a value: put "
+                                   "it on a line of its own, or the value into quotes" },
         { deep, "Syntax error: too many nested blocks in line 1" },
     };
 

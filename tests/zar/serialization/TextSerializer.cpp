@@ -23,6 +23,19 @@ using namespace Vorl;
 namespace
 {
 
+struct Dial
+{
+    int level = 0;
+
+    static void Describe( TypeBuilder<Dial>& type )
+    {
+        type.Field( "level", &Dial::level )
+            .Attribute<EnumAttribute>( Vector<EnumEntry>{ { "low", 0 }, { "high", 1 } } );
+    }
+};
+
+const bool s_filed = FileTypes<Dial>();
+
 /// Key-value text on one line, ";" standing for the line breaks.
 class TextSerializerTest : public testing::Test
 {
@@ -172,6 +185,11 @@ TEST_F( TextSerializerTest, SlipsAreToldByPlaceAndWord )
     EXPECT_EQ( m_reports.TakeLines(),
         ( Texts{ "`2,5` is read as 2", "value: of several entries `Angry` only the last one counts",
             "value: `mx` means nothing to a `Aabb`" } ) );
+
+    Dial dial;
+    EXPECT_TRUE( Read( "value;{;level 1;}", dial ) );
+    EXPECT_TRUE( Read( "value;{;level 7;}", dial ) );
+    EXPECT_EQ( m_reports.TakeLines(), Texts{ "value: `7` means nothing as `level`" } );
 
     EXPECT_TRUE( Read( "value;{;StringHash fire;StringHash;{;hash 7;};}", names ) );
     EXPECT_EQ( names, ( Vector<StringHash>{ "fire", StringHash( 7 ) } ) );

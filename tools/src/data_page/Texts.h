@@ -30,7 +30,7 @@ EntityBlueprint            // the type that the file holds; a comment ends with 
 }
 ```
 
-- Each key, value and brace as above, on lines of their own. Keys come in any order, and all may be left out.
+- Each key, value and brace as above, on lines of their own. They may share a line where all values have quotes, as in `position { x "1" y "0.5" }`. Keys come in any order, and all may be left out.
 - A value runs to the end of its line, or from quote to quote. A quote inside cannot be written.
 - Switches are `0` and `1`. Numbers have a point, as in `0.5`.
 - Lengths are metres and times seconds, where nothing else is said. X is forward, Y up and Z to the right.
@@ -162,7 +162,7 @@ A `.textstyle` file has its keys at once, without a block around them.
 
 inline constexpr char cScripts[] = R"(## Rigs
 
-A `.rig` file stands beside the `.skeleton` file of its name. In `markers`, each animation has a block of tracks, and each track lists names with the second at which they are reached: `markers { nod { feet { step 0.5 } } }`. `mirror_axis` is `x`, `y` or `z`, and `mirror_pairs` lists bones of the left side with those of the right.
+A `.rig` file stands beside the `.skeleton` file of its name. In `markers`, each animation has a block of tracks, and each track lists names with the second at which they are reached: `markers { nod { feet { step "0.5" } } }`. `mirror_axis` is `x`, `y` or `z`, and `mirror_pairs` lists bones of the left side with those of the right.
 
 ## Scripts
 
@@ -170,7 +170,8 @@ A `.lua` file runs once for each entity whose [`StateMachineComponent`](#statema
 
 - `entity`: its number.
 - `database`: the entity's values. `SetInt( key, value )`, `GetInt( key )`, `GetIntOrDefault( key, default )` and `HasInt( key )`, the same with `Float` and `String`, and `RemoveKey( key )`. Labels show them, and animation graphs follow them.
-- `machine`: its states. `AddState( name, { enter = "F", execute = "G", exit = "H", interval = 0.5 } )` names functions of the script, each of which may be left out; `ChangeState( name )` and `GetCurrentState()`.
+- `machine`: its states. `AddState( name, { enter = "F", execute = "G", exit = "H", interval = 0.5 } )` names functions of the script, each of which may be left out; `ChangeState( name )` and `GetCurrentState()`. The functions get `( self, state, seconds )`, the last one only for `execute`.
+- `print( ... )` writes into the log.
 
 A function of these names is called when the event is sent to the entity:
 
@@ -190,7 +191,7 @@ Names that other files use. They are read once, when first needed.
 
 | file | what it lists |
 |---|---|
-| `scripts/teams.kvp` | `teams`: each team, beside it the one that it is part of, if any. `relations`: by name, who stands in it to whom, as in `hostility { home rival }`. That goes one way: for the other, add `rival home` |
+| `scripts/teams.kvp` | `teams`: each team, beside it the one that it is part of, if any. `relations`: by name, who stands in it to whom, as in `hostility { home "rival" }`. That goes one way: for the other, add `rival home` |
 | `scripts/types.kvp` | `types`: what entities can be |
 | `scripts/collision_matrix.kvp` | the groups of bodies, each with those that it meets, as in `unit "world\|debris"`; `""` is all. `world` and `world_blocker` are always there |
 | `scripts/physics_materials.kvp` | materials of bodies, each a block with `friction` and `restitution`; `default` is that of all others |

@@ -274,7 +274,7 @@ void TypeForm::Probe()
     ResourceNameRecorder names;
     const ReflectedPtr read = CreateObject( m_type );
     TextSerializer( std::as_const( question ) ).SerializeNamedValue( m_type, cValue, read.get() );
-    for ( const WordRecorder::Entry& entry : words.GetEntries() )
+    for ( const FieldWords& entry : words.GetEntries() )
     {
         std::string& text = m_words[entry.key.c_str()];
         text.clear();
@@ -283,7 +283,7 @@ void TypeForm::Probe()
                  text.find( quoted ) == text.npos )
                 text += ( text.empty() ? "" : ", " ) + quoted;
     }
-    for ( const auto& [type, name] : names.GetNames() )
+    for ( const auto& [type, name] : names.GetEntries() )
         m_words[name.GetString()] = NameFile( type );
 }
 

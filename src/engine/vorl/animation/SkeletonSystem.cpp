@@ -8,6 +8,7 @@
 #include <vorl/report/Report.h>
 #include <vorl/resource/LatestResources.h>
 #include <vorl/world/AnimationDesc.h>
+#include <vorl/world/ParentComponent.h>
 #include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/SkeletonDesc.h>
 #include <vorl/world/TransformComponent.h>
@@ -110,8 +111,24 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
             return;
         const SharedPtr<Skeleton>& skeleton = m_skeletons.Get( description.name );
         const auto* const bones = GetWorld().GetComponent<const SkeletonComponent>( ent );
-        if ( skeleton && ( !bones || bones->GetSkeletonHolder() != skeleton ) )
-            Replace( ent, MakeBones( skeleton, description ) );
+        if ( !skeleton || ( bones && bones->GetSkeletonHolder() == skeleton ) )
+            return;
+        Replace( ent, MakeBones( skeleton, description ) );
+        TellOfMissingBones( ent, *skeleton );
+    }
+
+    void TellOfMissingBones( Entity ent, const Skeleton& skeleton )
+    {
+        Vector<Entity> children;
+        GetWorld().GetChildEntities( ent, children );
+        for ( const Entity child : children )
+            if ( const auto* const link = GetWorld().GetComponent<const ParentComponent>( child );
+                 link && !link->attachment.empty() )
+                if ( const StringHash bone( link->attachment );
+                     skeleton.GetBoneTable().FindBoneIndex( bone.GetHash() ) < 0 &&
+                     m_missingBones.emplace( skeleton.GetNameId().GetStringHash(), bone ).second )
+                    LogWithLocation( Message( "The skeleton ", skeleton.GetName(), " has no bone ",
+                        link->attachment, ", from which a child hangs" ) );
     }
 
     void CheckGraph(
@@ -139,6 +156,7 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
     LatestResources<Skeleton> m_skeletons;
     LatestResources<AnimationGraph> m_graphs;
     MissingAnimations m_missing;
+    FlatSet<std::pair<StringHash, StringHash>> m_missingBones; ///< from which somebody hangs
     EntityCommandBuffer m_changes;
 };
 

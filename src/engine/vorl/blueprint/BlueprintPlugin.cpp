@@ -39,7 +39,7 @@ private:
         blueprint.m_template = std::move( read.m_template );
         m_watch.Forget( blueprint );
         AddDependencies( blueprint, blueprint.m_template );
-        for ( const auto& [type, name] : recorder.GetNames() )
+        for ( const auto& [type, name] : recorder.GetEntries() )
             blueprint.AddOptionalDependency( type, name );
         return true;
     }

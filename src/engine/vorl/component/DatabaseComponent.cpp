@@ -40,7 +40,8 @@ SharedPtr<Database> DatabaseComponent::ShareDatabase()
 
 void DatabaseComponent::Describe( TypeBuilder<DatabaseComponent>& type )
 {
-    Explain( type, "Named values, which scripts, animation graphs and labels share: `Integers { gold 5 }`." );
+    Explain(
+        type, "Named values, which scripts, animation graphs and labels share: `Integers { gold \"5\" }`." );
     type.Field( "database", &DatabaseComponent::m_database ).Flags( FF_INLINE );
 }
 

@@ -44,15 +44,16 @@ void SpawnPointComponent::Describe( TypeBuilder<SpawnPointComponent>& type )
     type.Field( "disabled", &SpawnPointComponent::disabled );
 }
 
+static const ValueNames cPlayers{
+    .rows = { { "blue", VP_BLUE }, { "green", VP_GREEN } }, .otherName = "both", .otherValue = VP_BOTH };
+
 static bool SerializePlayer( SerializationArchive& archive, std::uint8_t& player, const char* name )
 {
     return SerializeText(
         archive, name, [&] { return player & VP_BLUE    ? "blue"
                                     : player & VP_GREEN ? "green"
                                                         : "both"; },
-        [&]( UtfStringView text ) {
-            player = text == "blue" ? VP_BLUE : text == "green" ? VP_GREEN : VP_BOTH;
-        } );
+        [&]( UtfStringView text ) { player = std::uint8_t( *FindValue( cPlayers, text, name ) ); } );
 }
 
 void VibrateComponent::Describe( TypeBuilder<VibrateComponent>& type )

@@ -34,7 +34,7 @@ static bool SerializeTeam( SerializationArchive& archive, TeamComponent& compone
     const UtfString* const present = archive.IsLoading() ? nullptr : teams.FindTeamName( component.team );
     UtfString name = present ? *present : UtfString();
     archive.Serialize( "team_name", name );
-    if ( const TeamId known = teams.FindTeamId( name ); archive.IsLoading() && known.IsValid() )
+    if ( const TeamId known = archive.IsLoading() ? teams.ReadTeamId( name ) : TeamId(); known.IsValid() )
         component.team = known;
     return true;
 }

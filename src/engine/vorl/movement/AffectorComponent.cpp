@@ -55,7 +55,8 @@ void AffectorComponent::Unpack( const AffectorDesc& description )
 {
     m_affectors.clear();
     for ( const AffectorLambdaDesc& entry : description.affector_lambda_desc_vec )
-        Add( CloneUnique( entry.affector_lambda ), entry.remove_on_completition );
+        if ( entry.affector_lambda ) // else that has been told when it was read
+            Add( CloneUnique( entry.affector_lambda ), entry.remove_on_completition );
 }
 
 void AffectorComponent::Pack( AffectorDesc& description ) const

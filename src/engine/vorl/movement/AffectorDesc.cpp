@@ -3,6 +3,8 @@
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/AfterLoading.h>
 
 namespace Vorl
 {
@@ -13,11 +15,18 @@ AffectorLambdaDesc::AffectorLambdaDesc( const AffectorLambdaDesc& other )
 {
 }
 
+static void TellIfEmpty( const AffectorLambdaDesc& entry )
+{
+    if ( !entry.affector_lambda && IsLoggingEnabled() )
+        LogWithLocation( "An AffectorLambdaDesc without `affector_lambda` changes nothing" );
+}
+
 void AffectorLambdaDesc::Describe( TypeBuilder<AffectorLambdaDesc>& type )
 {
     type.Field( "remove_on_completition", &AffectorLambdaDesc::remove_on_completition )
         .Attribute<DescriptionAttribute>( "else it stays, to no effect" );
     type.Field( "affector_lambda", &AffectorLambdaDesc::affector_lambda );
+    type.Serializer<&SerializeFieldsAndThen<AffectorLambdaDesc, &TellIfEmpty>>();
 }
 
 void AffectorDesc::Describe( TypeBuilder<AffectorDesc>& type )

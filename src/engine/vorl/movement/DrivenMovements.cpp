@@ -75,7 +75,8 @@ static void DescribeDrive( TypeBuilder<Movement>& type )
 {
     type.template Base<SimpleMovement>();
     type.Field( "current_speed", &Movement::current_speed );
-    type.Field( "max_speed", &Movement::max_speed );
+    type.Field( "max_speed", &Movement::max_speed )
+        .template Attribute<DescriptionAttribute>( "it gets no faster; with 0 it stands" );
     type.Field( "acceleration", &Movement::acceleration );
     type.Field( "velocity", &Movement::velocity ).template Attribute<StateAttribute>();
 }

@@ -29,7 +29,8 @@ float FloatInterpolator::Update( float dt )
 static bool SerializeInterpolator( SerializationArchive& archive, FloatInterpolator& interpolator )
 {
     archive.Serialize( "start", interpolator.start );
-    archive.Serialize( "current", interpolator.current );
+    if ( !archive.Serialize( "current", interpolator.current ) && archive.IsLoading() )
+        interpolator.current = interpolator.start; // nobody writes it by hand
     archive.Serialize( "end", interpolator.end );
     archive.Serialize( "timer", interpolator.timer );
     archive.Serialize( "mode", interpolator.mode );

@@ -40,7 +40,9 @@ void SimpleArtilleryMovement::Describe( TypeBuilder<SimpleArtilleryMovement>& ty
         .Attribute<DescriptionAttribute>( "how steep the launch is" );
     type.Field( "target_position", &Self::target_position )
         .Attribute<DescriptionAttribute>( "gives the heading, no more" );
-    type.Field( "initial_position", &Self::initial_position );
+    type.Field( "initial_position", &Self::initial_position )
+        .Attribute<DescriptionAttribute>(
+            "of the launch, relative to its parent; its TransformComponent does not count" );
     type.Field( "velocity", &Self::velocity ).Attribute<StateAttribute>();
 }
 

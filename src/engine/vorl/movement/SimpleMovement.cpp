@@ -3,6 +3,8 @@
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/AfterLoading.h>
 #include <vorl/world/FileComponents.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -22,10 +24,17 @@ MovementHolder::MovementHolder( const MovementHolder& other )
 {
 }
 
+static void TellIfEmpty( const SimpleMovementDesc& description )
+{
+    if ( !description.movement && IsLoggingEnabled() )
+        LogWithLocation( "A SimpleMovementDesc without `movement` moves nothing" );
+}
+
 void SimpleMovementDesc::Describe( TypeBuilder<SimpleMovementDesc>& type )
 {
     Explain( type, "Moves by itself, without a path and without end." );
     type.Field( "movement", &SimpleMovementDesc::movement );
+    type.Serializer<&SerializeFieldsAndThen<SimpleMovementDesc, &TellIfEmpty>>();
 }
 
 void SimpleMovementComponent::Describe( TypeBuilder<SimpleMovementComponent>& type )

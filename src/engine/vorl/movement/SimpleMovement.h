@@ -56,7 +56,11 @@ struct SimpleMovementDesc : MovementHolder
 /// The one that it has.
 struct SimpleMovementComponent : MovementHolder
 {
-    void Unpack( const SimpleMovementDesc& description ) { MovementHolder::operator=( description ); }
+    void Unpack( const SimpleMovementDesc& description )
+    {
+        if ( description.movement ) // else that has been told when it was read
+            MovementHolder::operator=( description );
+    }
 
     void Pack( SimpleMovementDesc& description ) const { description = { *this }; }
 

@@ -1,43 +1,29 @@
 #pragma once
 
 #include <vorl/base/IdString.h>
-#include <vorl/base/Vector.h>
 #include <vorl/reflection/TypeName.h>
+#include <vorl/serialization/Recorder.h>
 #include <vorl/serialization/SerializationArchive.h>
 
 namespace Vorl
 {
 
-/// While it lives, it collects the resources that are named by what its thread reads from archives: by
-/// handles, holders and SerializeResource, however deep they lie. So a plug-in learns what a file needs.
-///
-///     ResourceNameRecorder recorder;
-///     archive.SerializeValue( blueprint );
-///     for ( const auto& [type, name] : recorder.GetNames() ) ...
-class ResourceNameRecorder
+/// What a file needs.
+struct NamedResource
+{
+    TypeHash type;
+    IdString name;
+
+    bool operator==( const NamedResource& ) const = default;
+};
+
+/// Collects the resources that are named by what is read from archives: by handles, holders and SerializeResource,
+/// however deep they lie. Each stands there once.
+class ResourceNameRecorder : public Recorder<NamedResource>
 {
 public:
-    struct Name
-    {
-        TypeHash type;
-        IdString name;
-    };
-
-    ResourceNameRecorder();
-    ~ResourceNameRecorder();
-
-    ResourceNameRecorder( const ResourceNameRecorder& ) = delete;
-    ResourceNameRecorder& operator=( const ResourceNameRecorder& ) = delete;
-
-    /// In the order in which they were read, each once.
-    const Vector<Name>& GetNames() const { return m_names; }
-
     /// For serializers that have read the name of a resource. An empty one is left out.
     static void Note( TypeHash type, UtfStringView name );
-
-private:
-    ResourceNameRecorder* const m_outer;
-    Vector<Name> m_names;
 };
 
 /// The serializer of a field that holds the name of a resource as an IdString or a UtfString:

@@ -227,6 +227,10 @@ void ReadSkeleton( Skeleton& skeleton, UtfStringView bytes, const PTree& rig )
     Require( !bones.empty(), "the skeleton has no bones" );
     skeleton.SetBones( BoneTable( bones ), std::move( neutral ) );
     Require( skeleton.GetBoneOrder().size() == bones.size(), "a bone hangs under itself" );
+    constexpr UtfStringView cRigKeys[] = { "markers", "mirror_axis", "mirror_pairs" };
+    for ( const auto& [key, value] : rig )
+        if ( std::ranges::count( cRigKeys, key.View() ) == 0 )
+            LogWithLocation( Message( "`", key, "` means nothing to a rig" ) );
     const PTree& markers = GetBlock( rig, "markers" );
     Vector<SharedPtr<SkeletalAnim>> animations;
     for ( const Clip& clip : clips )

@@ -3,6 +3,7 @@
 #include <vorl/base/EraseIf.h>
 #include <vorl/component/SoundEvents.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/sound/IsAudibleSystem.h>
@@ -10,6 +11,7 @@
 #include <vorl/sound/SoundComponents.h>
 #include <vorl/sound/SoundVariables.h>
 #include <vorl/sound/definition/SoundDef.h>
+#include <vorl/sound/detail/SoundLog.h>
 #include <vorl/world/TransformComponent.h>
 
 namespace Vorl
@@ -160,7 +162,9 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
 
     if ( !playback.definition && ( playback.secondsToWait -= deltaTime ) <= 0 )
     {
-        playback.definition = ChooseSound( sound.name, isNew );
+        playback.definition = ChooseSound( sound.name, false );
+        if ( isNew && !playback.definition )
+            TellIfMissing( sound.name );
         playback.secondsToWait =
             cRetrySeconds * float( 1 << std::min( playback.attempts++, cMostDoublings ) );
     }
@@ -241,10 +245,36 @@ void SoundSystem::PlayNearestLoops()
     m_room.Clear();
 }
 
-SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const
+// Reports name the blueprint only while it is being spawned.
+void SoundSystem::OnEntitySpawned( World& world, Entity ent )
+{
+    if ( const auto* sound = GetSoundLibrary() ? world.GetComponent<const SoundComponent>( ent ) : nullptr )
+    {
+        TellIfMissing( sound->name, " under `name`" );
+        TellIfMissing( sound->start_name, " under `start_name`" );
+        TellIfMissing( sound->end_name, " under `end_name`" );
+    }
+}
+
+/// Once for each blueprint, and for what comes without one.
+void SoundSystem::TellIfMissing( IdString name, const char* key )
+{
+    if ( name.IsEmpty() || FindSoundDef( name ) || !FindSoundsOfGroup( name ).empty() )
+        return;
+    const ReadingScope* const blueprint = ReadingScope::GetInnermost();
+    const Message place( blueprint ? blueprint->GetText() : "", name.GetString() );
+    const bool isNew = m_missing.insert( StringHash( place.View() ) ).second;
+    m_missing.insert( name.GetStringHash() );
+    if ( isNew )
+        SoundLog( "Sound definition not found or empty: ", name.GetString(), key );
+}
+
+SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vector3>& position )
 {
     SoundLibrary* library = GetSoundLibrary();
-    SharedPtr<const SoundDef> definition = library ? ChooseSound( name ) : nullptr;
+    SharedPtr<const SoundDef> definition = library ? ChooseSound( name, false ) : nullptr;
+    if ( library && !definition )
+        TellIfMissing( name );
     if ( !definition || !m_earshot.Reaches( *definition, m_earshot.GetDistance( position ) ) )
         return 0;
     if ( definition->looped )

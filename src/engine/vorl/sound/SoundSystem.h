@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/Map.h>
 #include <vorl/sound/Earshot.h>
 #include <vorl/sound/LoopRoom.h>
 #include <vorl/sound/SoundLibrary.h>
@@ -54,7 +55,7 @@ private:
         SoundComponent* sound;
     };
 
-    void OnEntitySpawned( World&, Entity ) override {}
+    void OnEntitySpawned( World& world, Entity ent ) override;
 
     void OnEntityRemoved( World&, Entity ) override {}
 
@@ -65,7 +66,8 @@ private:
     void Follow( SoundLibrary& library, Entity ent, const SoundComponent& sound, Playback& playback ) const;
     void UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent& sound, Playback& playback );
     void PlayNearestLoops();
-    SoundPlayId PlayOnce( IdString name, const std::optional<Math::Vector3>& position ) const;
+    SoundPlayId PlayOnce( IdString name, const std::optional<Math::Vector3>& position );
+    void TellIfMissing( IdString name, const char* key = "" );
     void EndRemoved();
     void End( Entity ent, const SoundComponent* sound );
     void StopAll();
@@ -73,6 +75,8 @@ private:
     ComponentRemoveObserver m_removed;
     UnorderedMap<Entity, Playback> m_playbacks;
     Vector<SoundPlayId> m_synthesizers; ///< those of commands
+    FlatSet<StringHash>
+        m_missing; ///< names that lead nowhere, and the same behind the blueprint that has them
     Earshot m_earshot;
     bool m_hasListeners = false;
     bool m_printsStats = false;

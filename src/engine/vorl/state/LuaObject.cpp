@@ -162,6 +162,13 @@ LuaObject LuaObject::Lend( TypeHash type, void* object ) const
     return lent;
 }
 
+void LuaObject::LogOnce( UtfStringView text ) const
+{
+    if ( IsLoggingEnabled() && m_value && m_value->host->IsNewError( m_scriptName, text ) )
+        LogWithLocation(
+            Message( "[LUA]: ", m_scriptName.GetString(), ": ", WithoutControlCharacters( text ).View() ) );
+}
+
 void LuaObject::Describe( TypeBuilder<LuaObject>& type )
 {
     type.RestIsRunTime().Field( "script_name", &LuaObject::m_scriptName );

@@ -43,6 +43,9 @@ public:
     /// is emptied: what the script has kept of it then gives an error.
     LuaObject Lend( TypeHash type, void* object ) const;
 
+    /// Something about this object's script that deserves a word, until it is edited.
+    void LogOnce( UtfStringView text ) const;
+
     static void Describe( TypeBuilder<LuaObject>& type );
 
 private:

@@ -1,6 +1,9 @@
+#include <algorithm>
+
 #include <lua.hpp>
 
 #include <vorl/config/ConfigVariable.h>
+#include <vorl/report/Message.h>
 #include <vorl/script/LuaBinding.h>
 #include <vorl/state/LuaStateMachine.h>
 
@@ -9,15 +12,33 @@ namespace Vorl
 
 static ConfigVariable<bool> s_debugSoundClusters( "debug_sound_clasters", 4, false );
 
+static constexpr const char* cFunctionKeys[] = { "enter", "execute", "exit" };
+static constexpr char cIntervalKey[] = "interval";
+
+static void TellOfUnknownKeys( const LuaStateMachine& machine, const luabind::object& table )
+{
+    if ( luabind::type( table ) != LUA_TTABLE )
+        return;
+    for ( luabind::iterator entry( table ), end; entry != end; ++entry )
+        if ( const luabind::object key = entry.key(); luabind::type( key ) == LUA_TSTRING )
+            if ( const UtfString name = luabind::object_cast<UtfString>( key );
+                 name != cIntervalKey &&
+                 std::ranges::find( cFunctionKeys, name.View() ) == std::end( cFunctionKeys ) )
+                machine.context.LogOnce( Message( "`", name.View(), "` means nothing to AddState" ).View() );
+}
+
 static void AddState( LuaStateMachine& machine, UtfStringView name, const luabind::object& table )
 {
     auto state = MakeUnique<LuaState>( machine.context, name );
-    constexpr const char* cKeys[] = { "enter", "execute", "exit" };
-    for ( int kind = 0; kind < std::ssize( cKeys ); ++kind )
-        if ( const luabind::object entry = table[cKeys[kind]]; luabind::type( entry ) != LUA_TNIL )
+    for ( int kind = 0; kind < std::ssize( cFunctionKeys ); ++kind )
+        if ( const luabind::object entry = table[cFunctionKeys[kind]]; luabind::type( entry ) != LUA_TNIL )
             state->SetFunction( kind, luabind::object_cast<UtfString>( entry ) );
-    if ( const luabind::object interval = table["interval"]; luabind::type( interval ) == LUA_TNUMBER )
+    const luabind::object interval = table[cIntervalKey];
+    if ( luabind::type( interval ) == LUA_TNUMBER )
         state->SetUpdateInterval( luabind::object_cast<float>( interval ) );
+    else if ( luabind::type( interval ) != LUA_TNIL )
+        machine.context.LogOnce( Message( "the `interval` of state `", name, "` is no number" ).View() );
+    TellOfUnknownKeys( machine, table );
     machine.AddState( std::move( state ) );
 }
 

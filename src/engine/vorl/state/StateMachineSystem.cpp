@@ -1,8 +1,11 @@
 #include <vorl/state/StateMachineSystem.h>
 
+#include <algorithm>
+
 #include <lua.hpp>
 
 #include <vorl/component/DatabaseComponent.h>
+#include <vorl/event/EntityEventBase.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
 #include <vorl/reflection/ContainerTypes.h>
@@ -97,23 +100,54 @@ void StateMachineSystem::Start( Entity ent, const SharedPtr<LuaScript>& script )
     chunk.Call( context, {} );
     if ( run.machine.FindState( stateName ) )
         run.machine.ChangeState( stateName );
+    else if ( !stateName.empty() )
+        context.LogOnce(
+            Message( "there is no state `", stateName, "`, which `state_name` asks for" ).View() );
     if ( GetWorld().IsAlive( ent ) )
         Listen( ent, run );
+}
+
+/// But for one slip of the pen: a letter too many, too few or wrong, or two that are swapped.
+static bool IsNearly( UtfStringView left, UtfStringView right )
+{
+    const auto same = std::mismatch( left.begin(), left.end(), right.begin(), right.end() );
+    const auto sameEnd = std::mismatch( left.rbegin(), left.rend(), right.rbegin(), right.rend() );
+    return std::size_t( same.first - left.begin() ) + ( sameEnd.first - left.rbegin() ) + 2 >=
+           std::max( left.size(), right.size() );
+}
+
+/// A function that nobody calls because of a slip in its name.
+static void TellOfMisspeltEvent( const LuaObject& script, UtfStringView name )
+{
+    const Type& base = *GetTypeRegistry().GetType<EntityEventBase>();
+    for ( const Type* const type : GetTypeRegistry().GetTypes() )
+        if ( IsNearly( name, type->GetName() ) && type->HasBase( &base ) &&
+             GetLuaRegistry().FindGetter( type->GetHash() ) )
+            script.LogOnce(
+                Message( "`", name, "` is no event, but `", type->GetName(), "` is one" ).View() );
 }
 
 // Events wait for the update, which first empties the values of what is gone.
 void StateMachineSystem::Listen( Entity ent, Run& run )
 {
     lua_State* const lua = m_host->GetState();
+    const bool areNamesChecked =
+        std::exchange( m_versions[run.script->GetNameId().GetStringHash()].areNamesChecked, true );
     run.node.Connect( GetWorld().GetEventBus().m_entityBus, ent );
     run.machine.context.Push();
     for ( lua_pushnil( lua ); lua_next( lua, -2 ); lua_pop( lua, 1 ) )
-        if ( lua_type( lua, -2 ) == LUA_TSTRING && lua_isfunction( lua, -1 ) )
-            if ( const TypeHash hash = ToTypeHash( lua_tostring( lua, -2 ) );
-                 GetLuaRegistry().FindGetter( hash ) )
-                if ( const Type* const type = GetTypeRegistry().FindType( hash ) )
-                    run.node.SubscribeById( hash, [&run, type]( const void* event )
-                        { run.events.emplace_back( type, CloneObject( *type, event ) ); } );
+    {
+        if ( lua_type( lua, -2 ) != LUA_TSTRING || !lua_isfunction( lua, -1 ) )
+            continue;
+        const TypeHash hash = ToTypeHash( lua_tostring( lua, -2 ) );
+        const Type* const type =
+            GetLuaRegistry().FindGetter( hash ) ? GetTypeRegistry().FindType( hash ) : nullptr;
+        if ( type )
+            run.node.SubscribeById( hash, [&run, type]( const void* event )
+                { run.events.emplace_back( type, CloneObject( *type, event ) ); } );
+        else if ( !areNamesChecked )
+            TellOfMisspeltEvent( run.machine.context, lua_tostring( lua, -2 ) );
+    }
     lua_pop( lua, 1 );
 }
 

@@ -60,6 +60,7 @@ private:
     {
         SharedPtr<LuaScript> script;
         LuaObject chunk; ///< as Lua has compiled it
+        bool areNamesChecked = false;
     };
 
     struct Run

@@ -106,6 +106,7 @@ private:
     const char* m_cursor;
     const char* const m_end;
     const bool m_readAllBlocks;
+    const char* m_swallowedBrace = nullptr; ///< the first "}" that became the end of a value
     bool m_isInSection = false;
     State m_state = State::ExpectKey;
 
@@ -208,6 +209,8 @@ UtfStringView KvpParser::ReadValue()
     const char* end = m_cursor;
     while ( IsBlank( end[-1] ) )
         --end;
+    if ( end[-1] == '}' && !m_swallowedBrace )
+        m_swallowedBrace = end - 1;
     SkipToLineBreak();
     return UtfStringView( begin, end - begin );
 }
@@ -280,10 +283,16 @@ bool KvpParser::Parse( PTree& root )
             m_state = State::ExpectValue;
         }
     }
-    if ( !blocks.empty() )
-        Assert( Message(
-            "Syntax error: missing '}' for the block opened in line ", GetLine( blocks.back().brace ) ) );
-    return blocks.empty();
+    if ( blocks.empty() )
+        return true;
+    const Message missing(
+        "Syntax error: missing '}' for the block opened in line ", GetLine( blocks.back().brace ) );
+    if ( m_swallowedBrace )
+        Assert( Message( missing, "; the one in line ", GetLine( m_swallowedBrace ),
+            " belongs to a value: put it on a line of its own, or the value into quotes" ) );
+    else
+        Assert( missing );
+    return false;
 }
 
 /// The line of a place in the text. It goes on from the last place asked for, so that a text full of errors

@@ -5,7 +5,8 @@
 #include <vorl/base/Vector.h>
 #include <vorl/reflection/TypeHash.h>
 
-/// What editors and tools are told about a field. The engine itself does not read attributes.
+/// What editors and tools are told about a field. Of the engine only text files go by one: a number that is none of an
+/// EnumAttribute is logged.
 ///
 ///     type.Field( "transparency", &GuiQuadDef::transparency )
 ///         .Attribute<ConstraintWithRangeAttribute>( 0.0, 1.0, 0.1, std::nullopt )

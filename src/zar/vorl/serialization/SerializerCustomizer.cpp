@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <vorl/base/StringFormat.h>
+#include <vorl/reflection/Attribute.h>
 #include <vorl/reflection/ContainerAccessor.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/reflection/TypeInstance.h>
@@ -113,13 +114,51 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
             void* const storage = field.GetStorage( part );
             const CustomSerializer serializer = field.GetCustomSerializer();
             if ( !serializer )
-                Serialize( *field.GetType(), name, storage, field.GetHolding() );
+            {
+                if ( Serialize( *field.GetType(), name, storage, field.GetHolding() ) &&
+                     m_archive.IsLoading() && m_archive.IsText() )
+                    LogUnknownChoice( type, *level, field, storage );
+            }
             else if ( !serializer( m_archive, storage, name, *field.GetType() ) )
                 m_archive.Fail(
                     StringFormat( "Custom serialization function has failed, field name: %s, type name: %s",
                         field.GetName(), type.GetName() ) );
         }
     }
+}
+
+/// A text may say a number that stands for nothing. What objects have of their own does, also where no editor offers it.
+void SerializerCustomizer::LogUnknownChoice(
+    const Type& type, const Type& level, const Field& field, const void* value ) const
+{
+    const auto* const choices = field.FindAttribute<EnumAttribute>();
+    UtfString text;
+    if ( !choices || !IsPlain( *field.GetType() ) || !IsLoggingEnabled() ||
+         !PodToText( text, *field.GetType(), value ) )
+        return;
+    const auto fits = [&]( const EnumEntry& choice )
+    {
+        return std::visit(
+            [&]<class Value>( const Value& known )
+            {
+                if constexpr ( std::is_arithmetic_v<Value> )
+                    return text == Message( known ).View();
+                else if constexpr ( std::is_same_v<Value, UtfString> )
+                    return text == known;
+                else
+                    return false;
+            },
+            choice.value );
+    };
+    if ( std::ranges::any_of( choices->value, fits ) )
+        return;
+    const ReflectedPtr fresh = type.GetOperations().constructible ? CreateObject( type ) : ReflectedPtr();
+    UtfString own;
+    if ( fresh )
+        PodToText( own, *field.GetType(), field.GetStorage( type.ToBase( fresh.get(), level ) ) );
+    if ( own != text )
+        LogWithLocation( Message(
+            m_archive.GetPlace().c_str(), ": `", text, "` means nothing as `", field.GetName(), "`" ) );
 }
 
 void SerializerCustomizer::WritePointer(

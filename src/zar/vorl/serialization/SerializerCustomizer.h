@@ -25,6 +25,7 @@ public:
 
 private:
     void SerializeContent( const Type& type, const char* name, void* object );
+    void LogUnknownChoice( const Type& type, const Type& level, const Field& field, const void* value ) const;
     void WritePointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );
     void ReadPointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );
     void SerializePointee( const Type& type, void* object, bool hasOwnEntry );

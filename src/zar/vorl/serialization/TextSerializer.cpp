@@ -1,9 +1,11 @@
 #include <vorl/serialization/TextSerializer.h>
 
 #include <algorithm>
+#include <optional>
 
 #include <vorl/base/StringFormat.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/PodText.h>
 
@@ -21,6 +23,13 @@ constexpr const char* cNull = "null";
 constexpr std::size_t cMaxPassed = 1000;
 
 constexpr char cHexDigits[] = "0123456789abcdef";
+
+bool GoesOnBehindNumber( UtfStringView text )
+{
+    constexpr UtfStringView cNumber = "-.0123456789";
+    return !text.empty() && cNumber.find( text[0] ) != text.npos &&
+           text.find_first_not_of( cNumber ) != text.npos;
+}
 
 int HexValue( char digit )
 {
@@ -205,7 +214,16 @@ bool TextSerializer::SerializePlainValue( const Type& type, const char* name, vo
     if ( !child )
         return false;
     const UtfString& text = child->second.GetValue();
-    if ( !NameToEnum( value, type, text ) && !TextToPod( value, type, text ) )
+    if ( NameToEnum( value, type, text ) )
+        return true;
+    std::optional<ReadingScope> scope; // what is logged of a number that goes on, as in "1,5", names the key
+    if ( const ReadingScope* const file = ReadingScope::GetInnermost(); file && GoesOnBehindNumber( text ) )
+    {
+        UtfString place = GetPlace();
+        AppendPlace( place, m_nodes.back(), *child );
+        scope.emplace( file->GetText(), ": ", place.View() );
+    }
+    if ( !TextToPod( value, type, text ) )
         FailAt( *child, type );
     return true;
 }

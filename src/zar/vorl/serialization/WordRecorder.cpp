@@ -5,23 +5,12 @@
 namespace Vorl
 {
 
-static thread_local WordRecorder* t_recorder = nullptr;
-
-WordRecorder::WordRecorder()
-    : m_outer( std::exchange( t_recorder, this ) )
-{
-}
-
-WordRecorder::~WordRecorder()
-{
-    t_recorder = m_outer;
-}
-
 void WordRecorder::Note( const ValueNames& names, UtfStringView key )
 {
-    if ( !t_recorder )
+    Vector<FieldWords>* const entries = FindEntries();
+    if ( !entries )
         return;
-    Entry& entry = t_recorder->m_entries.emplace_back();
+    FieldWords& entry = entries->emplace_back();
     entry.key = key;
     for ( const ValueNames::Row& row : names.rows )
         entry.words.emplace_back( row.name );
