@@ -25,10 +25,11 @@ Corner Place( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCO
     return MakeCorner( (float3x4)world, place, normal, uv );
 }
 
-// The scale of a decal is its size in metres, so the crate, 100 units each way, is first made a plate of one unit.
+// The scale of a decal is its size in metres, so the crate, 100 units each way, is first made a sheet of one unit that
+// lies a little above the surface. The sides of a plate would be seen as lines beside what is painted on it.
 Corner PlaceDecal( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0 )
 {
-    return Place( place * float3( 0.01, 0.001, 0.01 ), normal, uv );
+    return Place( float3( place.x * 0.01, 0.1, place.z * 0.01 ), normal, uv );
 }
 
 Corner PlaceSkinned( float3 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0,
