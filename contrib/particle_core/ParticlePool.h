@@ -47,7 +47,7 @@ public:
         systems.visitLive( function );
     }
 
-    /// The same, after the visual particles.
+    /// Visits the emitted components after the visual particles.
     template<class Function>
     void visitLive( Function&& function )
     {

@@ -43,7 +43,7 @@ public:
     /// Takes the attributes, and copies of the techniques. One without a renderer gets a "Billboard".
     void assign( const SystemDefinition& definition );
 
-    /// The same, with the template name, the scene manager and the state of another system.
+    /// `assign` with the template name, the scene manager and the state of another system.
     ParticleSystem& operator=( const ParticleSystem& source );
 
     ParticleTechnique& addTechnique( UniquePtr<ParticleTechnique> technique );

@@ -20,7 +20,7 @@ public:
 
     /// Has the card do what a function records, after all that has been submitted, and waits for it.
     void run( const std::function<void( D3D12Recording& )>& record );
-    /// The same without waiting. Answers the fence value behind it.
+    /// `run` without waiting. Answers the fence value behind it.
     UINT64 runLater( const std::function<void( D3D12Recording& )>& record );
 
     /// Copies a texture's subresource into memory that can be read, once the card has drawn what was submitted.

@@ -11,7 +11,7 @@ namespace Ogre
 /// The card at that place, the fastest first where the factory can tell; null after the last.
 ComPtr<IDXGIAdapter1> enumerateAdapter( IDXGIFactory1& factory, std::uint32_t index );
 
-/// The same, if it is no software adapter and has exactly that name. An empty name stands for any.
+/// The card at that place, if it is no software adapter and has exactly that name. An empty name stands for any.
 ComPtr<IDXGIAdapter1> findNamedAdapter( IDXGIFactory1& factory, std::uint32_t index, const String& name );
 
 GPUVendor getVendor( std::uint32_t pciVendorId );

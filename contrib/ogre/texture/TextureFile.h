@@ -29,7 +29,7 @@ Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType 
 /// What is missing or broken is reported, and gives the error texture.
 TextureLevels ReadTextureFile( const std::string& name, Ogre::TextureType type, const FileReader& readFile );
 
-/// The same, but it gives nothing in place of the error texture.
+/// ReadTextureFile, but it gives nothing in place of the error texture.
 std::optional<TextureLevels> TryReadTextureFile(
     const std::string& name, Ogre::TextureType type, const FileReader& readFile );
 

@@ -19,7 +19,7 @@ void GenerateMips( const Resource& texture );
 /// The first level of a texture, as bytes that are there once the open batch is done.
 std::shared_ptr<Memory> CopyOut( const Resource& texture );
 
-/// The same into an image of that size. False for what no image can hold.
+/// CopyOut into an image of that size. False for what no image can hold.
 bool CopyOut( const Resource& texture, const std::shared_ptr<Image>& picture );
 
 } // namespace Gpu::Vulkan

@@ -78,7 +78,7 @@ public:
 
     /// Hands over what there is.
     void Submit();
-    /// The same, if Vulkan has nothing to do.
+    /// Submit, if Vulkan has nothing to do.
     void SubmitIfIdle();
 
     bool IsDone( std::uint64_t batch ) const { return batch <= m_done || batch <= ReadDone(); }

@@ -10,7 +10,7 @@ namespace Gpu::Vulkan
 /// where there is none.
 VkFormat GetColourFormat( DXGI_FORMAT format );
 
-/// The same for a depth buffer, whichever of its formats is given.
+/// Vulkan's format for a depth buffer, whichever of its formats is given.
 VkFormat GetDepthFormat( DXGI_FORMAT format );
 
 /// Whether it is only for depth.

@@ -55,7 +55,7 @@ void InstantiateTemplate( World& world, Entity ent, const EntityTemplate& source
     const ComponentMask& mask = cAllComponents, bool withChildren = true,
     const ComponentMask* childMask = nullptr );
 
-/// The same for a blueprint, which the entity remembers in its BlueprintComponent.
+/// InstantiateTemplate for a blueprint, which the entity remembers in its BlueprintComponent.
 void InstantiateBlueprint( World& world, Entity ent, const SharedPtr<EntityBlueprint>& blueprint,
     const ComponentMask& mask = cAllComponents, bool withChildren = true );
 

@@ -20,7 +20,7 @@ struct SetDatabaseFloatEntryRequest : EntityEventBase
     }
 };
 
-/// The same for a whole number.
+/// Sets an entry to a whole number.
 struct SetDatabaseIntEntryRequest : EntityEventBase
 {
     UtfString key;
@@ -34,7 +34,7 @@ struct SetDatabaseIntEntryRequest : EntityEventBase
     }
 };
 
-/// The same for a text.
+/// Sets an entry to a text.
 struct SetDatabaseStringEntryRequest : EntityEventBase
 {
     UtfString key;

@@ -35,7 +35,7 @@ struct SpawnEffectGroupRequest : EntityEventBase
     }
 };
 
-/// The same at another place.
+/// Starts a group of the entity's effects at another place.
 struct SpawnEffectGroupWithTransformRequest : EntityEventBase
 {
     StringHash group;

@@ -98,7 +98,7 @@ private:
     void BeginFadeIn( Entity ent, float seconds );
     void MakeOpaque( Entity ent );
     void ScheduleRemoval( Entity ent, float seconds );
-    /// The same for a decal that others displace, however many they are.
+    /// ScheduleRemoval for a decal that others displace, however many they are.
     void GiveWay( Entity ent, float seconds );
     void UpdateFadeIns( float deltaTime, float fadeTime );
     void UpdateRemovals( float deltaTime, float fadeTime );

@@ -47,7 +47,7 @@ struct Submission
 /// A draw for each entry, whose stages lie in one block of constants and are bound at offsets.
 void DefaultViewSubmit( const Submission& submission );
 
-/// The same with a block for each stage.
+/// DefaultViewSubmit with a block for each stage.
 void DefaultViewSubmitSeparateConstants( const Submission& submission );
 
 /// As few draws as there can be, with the constants of their first entry. The first buffer of the vertex program has,

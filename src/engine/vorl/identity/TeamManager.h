@@ -62,7 +62,7 @@ public:
     /// Invalid for an unknown name.
     TeamId FindTeamId( UtfStringView name ) const;
 
-    /// The same for names in data: an unknown one is logged once, but for "unknown" and the empty one.
+    /// FindTeamId for names in data: an unknown one is logged once, but for "unknown" and the empty one.
     TeamId ReadTeamId( UtfStringView name ) const;
 
     /// Null for a team without one.
@@ -77,7 +77,7 @@ public:
 
     Optional<std::uint8_t> FindRelationId( StringHash relation ) const;
 
-    /// The same for names in data: an unknown one is logged once.
+    /// FindRelationId for names in data: an unknown one is logged once.
     Optional<std::uint8_t> ReadRelationId( IdString relation ) const;
 
     /// Whether the first team holds the second so; false for an unknown relation.

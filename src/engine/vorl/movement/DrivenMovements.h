@@ -41,7 +41,7 @@ public:
     static void Describe( TypeBuilder<SimpleForwardMovement>& type );
 };
 
-/// The same, while it turns towards a target: the middle of its body, or its place if it has none.
+/// Goes where the entity looks, while it turns towards a target: the middle of its body, or its place if it has none.
 class SimpleHomingMovement final : public SelfAware<SimpleHomingMovement, DrivenMovement>
 {
 public:

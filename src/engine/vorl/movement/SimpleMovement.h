@@ -22,7 +22,7 @@ public:
     /// takes the places of others from their world transforms.
     virtual void Move( World& world, Entity ent, TransformComponent& transform, float dt ) = 0;
 
-    /// The same for a single call. Nothing happens to an entity without a transform; some kinds answer false.
+    /// Moves in a single call. Nothing happens to an entity without a transform; some kinds answer false.
     bool Update( World& world, Entity ent, float dt );
 
     virtual float GetVelocityLength() const { return 0; }

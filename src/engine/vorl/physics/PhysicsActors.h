@@ -18,7 +18,7 @@ physx::PxActorDesc MakeActorDesc( const PhysicsObjectDesc& object, Entity owner,
 
 physx::PxContactFilter MakeContactFilter( std::uint8_t groupId, Entity owner );
 
-/// The same in a loaded world. The part is the index of an object in its description, or cControllerPart.
+/// An actor's name, also in a loaded world. The part is the index of an object in its description, or cControllerPart.
 std::uint64_t GetActorName( Entity owner, std::uint32_t part );
 inline constexpr std::uint32_t cControllerPart = ~0u;
 

@@ -29,7 +29,7 @@ constexpr physx::PxFilterData MakeQueryFilter( std::uint32_t groups, Entity owne
 physx::PxQueryHitType::Enum QueryPreFilter(
     const physx::PxFilterData& query, const physx::PxFilterData& shape, physx::PxHitFlags flags );
 
-/// The same rule for single queries. It has no state, so one serves any number of threads.
+/// QueryPreFilter for single queries. It has no state, so one serves any number of threads.
 class DefaultQueryFilterCallback final : public physx::PxQueryFilterCallback
 {
 public:

@@ -37,7 +37,7 @@ public:
     /// costs next to nothing.
     const SharedPtr<ResourceType>& Get() { return Ask( true ); }
 
-    /// The same for those who tell themselves that there is none of the name.
+    /// Get for those who tell themselves that there is none of the name.
     const SharedPtr<ResourceType>& TryGet() { return Ask( false ); }
 
     bool operator==( const ResourceHandle& other ) const { return m_name == other.m_name; }

@@ -17,7 +17,7 @@ struct ResourceHolderBase
     static void Describe( TypeBuilder<ResourceHolderBase>& type );
 };
 
-/// The same without a share: good as long as the manager has the resource.
+/// A resource without a share in it: good as long as the manager has the resource.
 struct ResourcePtrHolderBase
 {
     Resource* resource = nullptr;

@@ -30,7 +30,7 @@ void MirrorPose( BoneTransforms& pose, const Skeleton& skeleton );
 /// From each bone in the space of its parent to each in that of the model. The two may be the same.
 void ComputeModelTransforms( BoneTransforms& model, const Skeleton& skeleton, const BoneTransforms& local );
 
-/// The same from a pose, which has all bones and is relative to the neutral one.
+/// ComputeModelTransforms from a pose, which has all bones and is relative to the neutral one.
 void ComputeModelPose( BoneTransforms& model, const Skeleton& skeleton, const BoneTransforms& pose );
 
 } // namespace Vorl

@@ -22,7 +22,7 @@ public:
     /// Takes the value on top of the stack.
     LuaObject( SharedPtr<LuaHost> host, IdString scriptName );
 
-    /// The same for one of this object's script.
+    /// Takes the value on top of the stack, for this object's script.
     LuaObject TakeTop() const { return { m_value->host, m_scriptName }; }
 
     /// False for nil too.

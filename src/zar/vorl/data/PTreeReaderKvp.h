@@ -35,7 +35,7 @@ public:
     /// faults are reported too, and reading goes on: a "}" too many, a quote that its line does not close.
     bool Read( SeekableStream* stream );
 
-    /// The same from memory; `end` receives how many bytes were read.
+    /// Reads from memory; `end` receives how many bytes were read.
     bool Read( UtfStringView text, std::size_t* end = nullptr );
 
 private:

@@ -28,7 +28,7 @@ public:
     /// The piece that was added last, or null.
     Piece* Peek() const { return GetPiece( m_newest.load( std::memory_order_acquire ) ); }
 
-    /// The same, taken off the list.
+    /// Takes off the piece that was added last; null when there is none.
     Piece* Pop();
 
 private:

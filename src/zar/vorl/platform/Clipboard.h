@@ -10,7 +10,7 @@ namespace Vorl
 /// The clipboard's text byte for byte, or nothing when it holds none or another program has it open.
 std::optional<UtfString> GetClipboardText();
 
-/// The same into a text of the caller's, which stays as it is when the answer is false.
+/// Takes the text into one of the caller's, which stays as it is when the answer is false.
 bool GetClipboardText( UtfString& text );
 
 } // namespace Vorl

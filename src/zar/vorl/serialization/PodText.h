@@ -14,7 +14,7 @@ bool PodToText( UtfString& text, const Type& type, const void* value );
 /// Reads such a value back. A text that holds no such value leaves it as it was and is answered by false.
 bool TextToPod( void* value, const Type& type, UtfStringView text );
 
-/// The same for the enumerators that a type names: null and false where there is none.
+/// PodToText and TextToPod for the enumerators that a type names: null and false where there is none.
 const UtfString* EnumToName( const Type& type, const void* value );
 bool NameToEnum( void* value, const Type& type, UtfStringView name );
 
@@ -25,7 +25,7 @@ struct PodBuffer
     UtfString text;
 };
 
-/// The same as PodToText without a copy: the text lies in the buffer or in the value.
+/// PodToText without a copy: the text lies in the buffer or in the value.
 bool PodToView( UtfStringView& view, PodBuffer& buffer, const Type& type, const void* value );
 
 } // namespace Vorl

@@ -68,7 +68,7 @@ private:
     void Push( PTree* tree, const Child* child );
     /// The next child in the text's order; null when none is left.
     const Child* Peek() const;
-    /// The same, which is then behind.
+    /// The next child, which is then behind.
     Child* Advance();
     void Pass( Child* child );
     /// The first child of a name that has not been read. From now on it has.

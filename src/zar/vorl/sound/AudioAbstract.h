@@ -80,7 +80,7 @@ public:
     virtual SharedPtr<AudioSource> CreateSourceWithCallback( SharedPtr<const SoundDef> definition,
         const AudioFormat& format, SharedPtr<AudioBufferCallbackAbstract> callback ) = 0;
 
-    /// The same; the caller gives it its stream.
+    /// A source whose stream the caller gives it.
     virtual SharedPtr<AudioSource> CreateStreamSource(
         SharedPtr<const SoundDef> definition, const AudioFormat& format ) = 0;
 

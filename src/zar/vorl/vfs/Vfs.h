@@ -76,7 +76,7 @@ public:
     VfsReadResult ReadAndWait(
         UtfStringView path, void* buffer, std::size_t count, std::uint64_t offset = 0 );
 
-    /// The same for a whole file, or the rest of it from an offset.
+    /// ReadAndWait for a whole file, or the rest of it from an offset.
     VfsReadResult RequestAndWait( UtfStringView path, MemoryStream* stream, std::uint64_t offset = 0 );
 
     bool AddListener( VfsListener* listener, VfsCallback callback = {} );

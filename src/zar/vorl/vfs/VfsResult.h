@@ -29,7 +29,7 @@ struct VfsResult
     bool operator==( const VfsResult& ) const = default;
 };
 
-/// The same of a read. The bytes are fewer than asked for where the file ends.
+/// What became of a read. The bytes are fewer than asked for where the file ends.
 struct VfsReadResult : VfsResult
 {
     std::uint64_t bytesRead = 0;

@@ -19,7 +19,7 @@ public:
     /// Its records refer to the builder's bone assignments.
     const Vorl::Mesh& GetMesh() const { return *m_mesh; }
 
-    /// The same as a mesh of the rendering library. The two share their buffers.
+    /// GetMesh as a mesh of the rendering library. The two share their buffers.
     Ogre::MeshPtr MakeOgreMesh( Ogre::SkeletonPtr skeleton ) const;
 
 private:

@@ -20,7 +20,7 @@ private:
     bool m_stretches;
 };
 
-/// The same in a plain colour.
+/// A polyline in a plain colour.
 class GuiPolylineNoTexture : public GuiItemNoTexture
 {
 public:

@@ -23,8 +23,8 @@ struct TextChar
 /// The characters of a text as it stands.
 Vector<TextChar> ParsePlainText( UtfStringView text );
 
-/// The same where `<color=255,0,0>` to `</color>` colours, `<br>` breaks the line, and `<$field>` stands for a value
-/// of the model, itself as plain text, or for nothing. Other tags are shown.
+/// The characters of a text where `<color=255,0,0>` to `</color>` colours, `<br>` breaks the line, and `<$field>`
+/// stands for a value of the model, itself as plain text, or for nothing. Other tags are shown.
 Vector<TextChar> ParseMarkup( UtfStringView text, const GuiModel* model );
 
 char32_t ToCapital( char32_t character );

@@ -48,7 +48,7 @@ inline void* ToPxUserData( Entity ent )
 /// are not above 0 and finite, or a mesh that cannot be had. It waits for a mesh that is not loaded.
 Optional<physx::PxGeometryHolder> ToPxGeometry( const PhysicsShape& shape );
 
-/// The same with its pose, on a body of some scale. A shape that lies askew is stretched along its own axes.
+/// ToPxGeometry with its pose, on a body of some scale. A shape that lies askew is stretched along its own axes.
 Optional<physx::PxShapeDesc> ToPxShape( const PhysicsShape& shape, const Math::Vector3& scale );
 
 } // namespace Vorl
