@@ -1,8 +1,8 @@
 #include <contrib/ogre/d3d12/D3D12DescriptorHeaps.h>
 
 #include <contrib/ogre/d3d12/D3D12Result.h>
-#include <vorl/report/Message.h>
-#include <vorl/report/Report.h>
+
+#include <OgreException.h>
 
 namespace Ogre
 {
@@ -25,12 +25,13 @@ constexpr HeapKind cHeapKinds[] = {
 } // namespace
 
 D3D12DescriptorHeaps::D3D12DescriptorHeaps( ID3D12Device& device )
+    : m_device( device )
 {
     for ( const HeapKind& kind : cHeapKinds )
     {
-        Heap& heap = m_heaps[kind.description.Type];
-        checkHResult( device.CreateDescriptorHeap( &kind.description, IID_PPV_ARGS( &heap.heap ) ) );
-        heap.increment = device.GetDescriptorHandleIncrementSize( kind.description.Type );
+        const D3D12_DESCRIPTOR_HEAP_TYPE type = kind.description.Type;
+        addHeap( type );
+        m_heaps[type].increment = device.GetDescriptorHandleIncrementSize( type );
     }
 
     constexpr DXGI_FORMAT cAny = DXGI_FORMAT_R8G8B8A8_UNORM;
@@ -44,6 +45,14 @@ D3D12DescriptorHeaps::D3D12DescriptorHeaps( ID3D12Device& device )
     device.CreateShaderResourceView( nullptr, &read, m_nullTexture );
     device.CreateUnorderedAccessView( nullptr, nullptr, &written, m_nullUnorderedAccess );
     device.CreateRenderTargetView( nullptr, &drawn, m_nullRenderTarget );
+}
+
+void D3D12DescriptorHeaps::addHeap( D3D12_DESCRIPTOR_HEAP_TYPE type )
+{
+    ComPtr<ID3D12DescriptorHeap> heap;
+    checkHResult( m_device.CreateDescriptorHeap( &cHeapKinds[type].description, IID_PPV_ARGS( &heap ) ) );
+    m_heaps[type].heaps.push_back( std::move( heap ) );
+    m_heaps[type].used = 0;
 }
 
 D3D12_CPU_DESCRIPTOR_HANDLE D3D12DescriptorHeaps::allocateDescriptor( D3D12_DESCRIPTOR_HEAP_TYPE type )
@@ -71,12 +80,18 @@ D3D12DescriptorHeaps::Range D3D12DescriptorHeaps::allocateDescriptorRange(
     Heap& heap = m_heaps[type];
     const std::lock_guard lock( m_mutex );
     if ( count > description.NumDescriptors - heap.used )
-        VORL_ABORT( Vorl::Message(
-            "The descriptor heap ", name, " is full: it has room for ", description.NumDescriptors ) );
+    {
+        if ( description.Flags & D3D12_DESCRIPTOR_HEAP_FLAG_SHADER_VISIBLE )
+            OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR,
+                "The descriptor heap " + String( name ) + " is full: it has room for " +
+                    std::to_string( description.NumDescriptors ) );
+        addHeap( type );
+    }
     const SIZE_T offset = SIZE_T( heap.used ) * heap.increment;
     heap.used += count;
-    return { { heap.heap->GetCPUDescriptorHandleForHeapStart().ptr + offset },
-        { description.Flags ? heap.heap->GetGPUDescriptorHandleForHeapStart().ptr + offset : 0 } };
+    ID3D12DescriptorHeap& last = *heap.heaps.back().Get();
+    return { { last.GetCPUDescriptorHandleForHeapStart().ptr + offset },
+        { description.Flags ? last.GetGPUDescriptorHandleForHeapStart().ptr + offset : 0 } };
 }
 
 } // namespace Ogre

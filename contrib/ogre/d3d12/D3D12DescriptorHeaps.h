@@ -5,12 +5,13 @@
 
 #include <platform/d3d12/D3D12.h>
 #include <vorl/base/Deque.h>
+#include <vorl/base/Vector.h>
 
 namespace Ogre
 {
 
-/// One descriptor heap of each type, for the views of all resources and for all samplers. Any thread may take and
-/// give back; a heap that is full ends the program with its name.
+/// The descriptors for the views of all resources and for all samplers, by type. Any thread may take and give back.
+/// There is always room for more views, but samplers beyond the last one throw: shaders see only one heap of them.
 class D3D12DescriptorHeaps
 {
 public:
@@ -33,7 +34,7 @@ public:
 
     ID3D12DescriptorHeap* getSamplerHeap() const
     {
-        return m_heaps[D3D12_DESCRIPTOR_HEAP_TYPE_SAMPLER].heap.Get();
+        return m_heaps[D3D12_DESCRIPTOR_HEAP_TYPE_SAMPLER].heaps.back().Get();
     }
 
     /// Views of no texture, for shaders to read zeros from and to write nowhere.
@@ -46,12 +47,15 @@ public:
 private:
     struct Heap
     {
-        ComPtr<ID3D12DescriptorHeap> heap;
+        Vorl::Vector<ComPtr<ID3D12DescriptorHeap>> heaps; ///< all but the last are full
         UINT increment = 0;
-        UINT used = 0;
+        UINT used = 0; ///< of the last
         Vorl::Deque<D3D12_CPU_DESCRIPTOR_HANDLE> freed;
     };
 
+    void addHeap( D3D12_DESCRIPTOR_HEAP_TYPE type );
+
+    ID3D12Device& m_device;
     std::mutex m_mutex;
     std::array<Heap, D3D12_DESCRIPTOR_HEAP_TYPE_NUM_TYPES> m_heaps;
     D3D12_CPU_DESCRIPTOR_HANDLE m_nullTexture;

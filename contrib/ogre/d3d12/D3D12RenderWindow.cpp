@@ -97,7 +97,7 @@ void D3D12RenderWindow::swapBuffers( std::uint8_t syncInterval )
     m_frameIndex = m_flipChain->GetCurrentBackBufferIndex();
     queue.waitForFence( m_buffers[m_frameIndex].fenceValue );
     if ( !presents )
-        notifyFocusLost();
+        noteLostDisplay();
 }
 
 void D3D12RenderWindow::applyFocusLost()

@@ -168,7 +168,7 @@ ComPtr<ID3D12RootSignature> D3D12RootLayout::createRootSignature(
     {
         const auto& [group, stage, firstRegister, descriptors] = m_parameters[index];
         // Compute programs write buffers between the recording and the running of those that read them.
-        const bool changes = group == BufferUavs || ( group == Buffers && stage == Stage::Compute );
+        const bool changes = group == BufferUavs || group == Buffers;
         parameters[index] = { .ParameterType = cGroupKinds[group].type,
             .ShaderVisibility = cVisibilities[std::size_t( stage )] };
         ranges[index] = { cGroupKinds[group].range, descriptors, 0, m_space, D3D12_DESCRIPTOR_RANGE_FLAG_NONE,

@@ -64,6 +64,13 @@ void SwapChainWindow::noteFocus( bool focused )
     m_wishes.hasNewFocus = true;
 }
 
+void SwapChainWindow::noteLostDisplay()
+{
+    const std::lock_guard lock( m_wishMutex );
+    if ( !std::exchange( m_wishes.hasNewFocus, true ) )
+        m_wishes.focused = false;
+}
+
 void SwapChainWindow::applyWishes()
 {
     std::unique_lock lock( m_wishMutex );
@@ -204,8 +211,9 @@ Win32::RECT SwapChainWindow::getDesktop() const
 
 bool SwapChainWindow::storeSize( std::uint32_t width, std::uint32_t height )
 {
-    // A window that is minimised has no area, but a swap chain needs one.
-    const DrawExtent extent{ std::max( width, 1u ), std::max( height, 1u ) };
+    // A window that is minimised has no area, but a swap chain needs one; and one of many monitors may be too large.
+    constexpr std::uint32_t cMaxEdge = 16384;
+    const DrawExtent extent{ std::clamp( width, 1u, cMaxEdge ), std::clamp( height, 1u, cMaxEdge ) };
     const bool isOther = extent != getExtent();
     setLayout( extent, { cFormat } );
     return isOther;

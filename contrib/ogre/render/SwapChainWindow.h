@@ -59,6 +59,9 @@ protected:
     /// Tells the thread that handles the window's messages.
     void requestPlacement();
 
+    /// Goes on without the display, unless the focus has changed since: it may be back already.
+    void noteLostDisplay();
+
     /// Logs the mode and the size that resize has come to.
     virtual void logResize() const = 0;
     void logMode( const char* heading, bool tellWindowed ) const;

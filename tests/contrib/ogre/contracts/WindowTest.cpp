@@ -74,6 +74,16 @@ TEST_P( Windows, AHundredSizesLeaveNothingBehind )
     EXPECT_EQ( card.localUsage, before );
 }
 
+TEST_P( Windows, OneWiderThanAPictureCanBeIsStretched )
+{
+    DrawWindow* window = OpenWindow( 20, 20 );
+    window->setSize( 40000, 4 );
+    backend->beginFrame();
+    Clear( window, ColourValue::Red );
+    window->swapBuffers( 0 );
+    EXPECT_EQ( std::pair( window->getWidth(), window->getHeight() ), std::pair( 16384u, 4u ) );
+}
+
 TEST_P( Windows, AFullScreenWindowGoesOnWithoutTheFocus )
 {
     Win32::GetHost().monitors[0].area = { 900, 500, 1000, 600 };

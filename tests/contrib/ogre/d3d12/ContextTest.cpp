@@ -205,6 +205,23 @@ TEST_F( D3D12Contexts, AWindowThatChangesTakesOnlyItsOwnRecordingsAlong )
     EXPECT_THAT( targets, ElementsAre( "picture", "picture" ) );
 }
 
+TEST_F( D3D12Contexts, AFocusThatIsBackAtOnceBringsTheDisplayBack )
+{
+    DrawWindow* window = OpenWindow( 8, 8, true );
+    Win32::SetFocus( windowHandle );
+    window->notifyFocusGained();
+    backend->beginFrame();
+    Win32::SetFocus( nullptr );
+    window->swapBuffers( 0 ); // notices it first
+    Win32::SetFocus( windowHandle );
+    window->notifyFocusLost();
+    window->notifyFocusGained();
+    window->swapBuffers( 0 );
+    reports.TakeLines();
+    backend->beginFrame();
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( "RenderWindow focus gain" ) );
+}
+
 TEST_F( D3D12Contexts, ABuildThatNeverRanIsAskedForAgainAndIsNoUpdate )
 {
     DrawWindow* window = OpenWindow( 8, 8 );

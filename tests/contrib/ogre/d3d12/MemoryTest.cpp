@@ -96,7 +96,7 @@ TEST_F( D3D12Memory, WhatIsReleasedWaitsForItsFrameAndNotForAnUpload )
     EXPECT_EQ( card.localUsage, before );
 }
 
-TEST_F( D3D12Memory, DescriptorsComeBackInOrderAndAFullHeapSaysItsName )
+TEST_F( D3D12Memory, DescriptorsComeBackInOrderAndOnlySamplersRunOut )
 {
     constexpr auto cType = D3D12_DESCRIPTOR_HEAP_TYPE_DSV;
     D3D12DescriptorHeaps& heaps = gpu->getDescriptorHeaps();
@@ -107,8 +107,19 @@ TEST_F( D3D12Memory, DescriptorsComeBackInOrderAndAFullHeapSaysItsName )
         heaps.allocateDescriptorRange( cType, 126 ).cpu.ptr, second.ptr + heaps.getIncrementSize( cType ) );
     EXPECT_EQ( heaps.allocateDescriptor( cType ).ptr, second.ptr );
     EXPECT_EQ( heaps.allocateDescriptor( cType ).ptr, first.ptr );
-    EXPECT_THAT( [&] { heaps.allocateDescriptor( cType ); },
-        testing::ThrowsMessage<AbortReported>( HasSubstr( "DSV is full" ) ) );
+    const auto another = heaps.allocateDescriptor( cType );
+    EXPECT_EQ( heaps.allocateDescriptor( cType ).ptr, another.ptr + heaps.getIncrementSize( cType ) );
+
+    const auto ask = [&]( float bias )
+    {
+        PipelineStateDesc state( {}, {}, {}, { 16, { .borderColour = ColourValue( bias, 0, 0 ) } } );
+        state.vertexProgram = &AddProgram( Stage::Vertex, "float4 main() : SV_Position { return 0; }" );
+        return backend->createPipelineState( state, nullptr, nullptr, RenderOperation::OT_POINT_LIST );
+    };
+    for ( int index = 0; index < 1024 / 16; ++index )
+        EXPECT_NE( ask( float( index ) ), nullptr );
+    EXPECT_EQ( ask( -1 ), nullptr );
+    EXPECT_THAT( reports.TakeAssertions(), testing::ElementsAre( HasSubstr( "SAMPLER is full" ) ) );
 }
 
 TEST_F( D3D12Memory, ManyThreadsUploadLittleAndMuchWhileTheDrawingStands )
