@@ -186,4 +186,16 @@ TEST_F( TriggerTest, GroupsAndOwnersAreStoredAsWords )
     EXPECT_EQ( StoredText( trigger, "owner" ), "self" );
 }
 
+TEST_F( TriggerTest, AShapeWithoutSizeIsToldWhenItIsReadAndSeesNobody )
+{
+    const Entity gate = Spawn( {},
+        FromText<TriggerComponent>( "collision world\nShapes\n{\nPhysicsSphereShape\n{\nradius 3\n}\n}" ) );
+    EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "it needs sizes above 0" ) ) );
+    Spawn( {}, Body() );
+    Settle();
+    EXPECT_THAT( Inside( gate ), IsEmpty() );
+    TransformOf( Spawn( {}, Trigger() ) ).local.scale = {};
+    Settle();
+}
+
 } // namespace

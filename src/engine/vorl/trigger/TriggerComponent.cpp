@@ -1,9 +1,14 @@
 #include <vorl/trigger/TriggerComponent.h>
 
+#include <algorithm>
+
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
 #include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/AfterLoading.h>
 #include <vorl/serialization/TextForms.h>
 #include <vorl/world/FileComponents.h>
 
@@ -27,6 +32,27 @@ static const ValueNames cOwners{ .rows = { { "parent", int( TriggerOwner::Parent
     .otherName = "self",
     .otherValue = int( TriggerOwner::Self ) };
 
+bool HasRoom( const PhysicsShape& shape )
+{
+    if ( const auto* const box = shape.As<PhysicsBoxShape>() )
+        return std::min( { box->x, box->y, box->z } ) > 0;
+    if ( const auto* const sphere = shape.As<PhysicsSphereShape>() )
+        return sphere->r > 0;
+    const auto* const capsule = shape.As<PhysicsCapsuleShape>();
+    return !capsule || std::min( capsule->r, capsule->half_height ) > 0;
+}
+
+/// Told where the file is known.
+static void TellOfBlindness( const TriggerComponent& trigger )
+{
+    if ( !trigger.shapes.empty() && !trigger.collision )
+        LogWithLocation( "A TriggerComponent without `collision` notices nobody" );
+    for ( const SharedPtr<const PhysicsShape>& shape : trigger.shapes )
+        if ( shape && !HasRoom( *shape ) )
+            LogWithLocation( Message( "A ", shape->GetTypeName(),
+                " of a TriggerComponent notices nobody: it needs sizes above 0" ) );
+}
+
 void TriggerComponent::Describe( TypeBuilder<TriggerComponent>& type )
 {
     Explain( type, "A space that notices the bodies in it. Who comes and goes is told by the events "
@@ -46,6 +72,7 @@ void TriggerComponent::Describe( TypeBuilder<TriggerComponent>& type )
         .Attribute<DescriptionAttribute>( "goes with the events, to tell triggers apart" );
     type.Field( "Filters", &TriggerComponent::filters )
         .Attribute<DescriptionAttribute>( "all of them must let somebody pass" );
+    type.Serializer<&SerializeFieldsAndThen<TriggerComponent, &TellOfBlindness>>();
 }
 
 static const bool s_filed = FileComponents<TriggerComponent>();

@@ -22,6 +22,11 @@ namespace Vorl
 
 static constexpr std::size_t cTriggersPerShare = 128;
 
+static bool CanSee( const SharedPtr<const PhysicsShape>& shape )
+{
+    return shape && HasRoom( *shape );
+}
+
 void TriggerSystem::Init( World& world )
 {
     SetAccess( world.GetSignature<TriggerComponent>(),
@@ -53,11 +58,11 @@ void TriggerSystem::Update( float )
         {
             Entry entry{ ent, &trigger, nullptr, 0 };
             const auto* const transform = world.GetComponent<const TransformComponent>( ent );
-            if ( m_physics && transform && trigger.enabled && trigger.collision )
+            if ( m_physics && transform && trigger.enabled && trigger.collision &&
+                 transform->world.scale.x * transform->world.scale.y * transform->world.scale.z != 0 )
             {
                 entry.place = &transform->world;
-                entry.queryCount = std::uint32_t( std::ranges::count_if(
-                    trigger.shapes, []( const auto& shape ) { return bool( shape ); } ) );
+                entry.queryCount = std::uint32_t( std::ranges::count_if( trigger.shapes, &CanSee ) );
             }
             m_entries.push_back( entry );
         } );
@@ -106,7 +111,7 @@ void TriggerSystem::FindOverlaps( Share& share ) const
                 m_physics->GetScene().CreateBatchQuery( room.queries, room.hits, PhysicsQueryKind::Overlap );
         for ( const auto& [ent, trigger, place, count] : entries )
             for ( const SharedPtr<const PhysicsShape>& shape : trigger->shapes )
-                if ( place && shape )
+                if ( place && CanSee( shape ) )
                     batch->OverlapTransformed(
                         *shape, *place, room.hitsPerQuery, MakeQueryFilter( trigger->collision ), nullptr );
         batch->Execute();
