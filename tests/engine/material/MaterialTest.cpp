@@ -184,6 +184,12 @@ TEST_F( Materials, KeepTheirLookOfTheLatestPartsWhileTheirScriptHasASlip )
                   "lit.program(4): invalid parameters: incorrect type specified; only variants of int and "
                   "float "
                   "allowed" },
+              { "stone.material", "material stone : lost {\n}",
+                  "stone.material(1): base object not found: lost" },
+              { "lit.program", "vertex_program lit glsl {\nsource lit.test\n}",
+                  "lit.program(1): object unsupported by render system: \"lit\" could not run any more, and "
+                  "stays "
+                  "as it was" },
               { "lit.program", "vertex_program lit test {\nsource lost.test\n}",
                   "lit.program(1): invalid parameters: there is no source 'lost.test'" },
               { "sky.program", "shared_params sky {\nshared_param_named sun float2 3\n}",

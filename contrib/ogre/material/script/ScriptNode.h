@@ -34,6 +34,7 @@ struct ScriptNode
     std::vector<std::string> values;
     std::vector<ScriptNode> children;
     bool isBlock = false;
+    bool lacksParts = false; ///< a base or a variable in it does not exist, which has been reported
     std::string file;
     unsigned line = 0;
 

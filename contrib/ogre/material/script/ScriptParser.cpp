@@ -67,12 +67,28 @@ public:
             compiler.registerCustomWordId( "raytracing_program_ref" );
             compiler.compile( words, Ogre::BLANKSTRING );
         }
-        for ( const std::string& error : m_errors )
-            Assert( error.c_str() );
+        for ( const Error& error : m_errors )
+        {
+            Assert( error.text.c_str() );
+            ScriptNode* owner = nullptr;
+            for ( ScriptNode& block : m_blocks )
+                if ( block.file == error.file && block.line <= error.line &&
+                     ( !owner || owner->line <= block.line ) )
+                    owner = &block;
+            if ( owner )
+                owner->lacksParts = true;
+        }
         return std::move( m_blocks );
     }
 
 private:
+    struct Error
+    {
+        std::string file;
+        unsigned line;
+        std::string text;
+    };
+
     /// The words of a file, after those of all that it imports have been filed.
     Ogre::ConcreteNodeListPtr ReadWords( const std::string& file, std::string text )
     {
@@ -136,8 +152,8 @@ private:
         // Which words are known is for the translators to say.
         if ( code != Ogre::ScriptCompiler::CE_UNEXPECTEDTOKEN &&
              code != Ogre::ScriptCompiler::CE_DEPRECATEDSYMBOL )
-            m_errors.push_back(
-                FormatScriptError( file, line, Ogre::ScriptCompiler::formatErrorCode( code ), message ) );
+            m_errors.push_back( { file, unsigned( line ),
+                FormatScriptError( file, line, Ogre::ScriptCompiler::formatErrorCode( code ), message ) } );
     }
 
     const ScriptReader& m_readImport;
@@ -146,7 +162,7 @@ private:
     std::vector<std::string> m_importing;
     std::map<std::string, Ogre::ConcreteNodeListPtr> m_imports;
     std::vector<ScriptNode> m_blocks;
-    std::vector<std::string> m_errors;
+    std::vector<Error> m_errors;
 };
 
 } // namespace

@@ -106,6 +106,8 @@ bool GpuProgramPlugin::Prepare( GpuProgram& program, MemoryStream& )
     if ( !block )
         return false;
     m_watch.Forget( program );
+    const auto former = std::static_pointer_cast<GpuProgram>( Find( name ) );
+    const bool couldRun = former->IsLoaded() && former->m_defaults.shader;
     bool isFaultless = false;
     if ( !faultless || faultless == block )
         isFaultless = Make( program, *block );
@@ -114,6 +116,12 @@ bool GpuProgramPlugin::Prepare( GpuProgram& program, MemoryStream& )
         try
         {
             isFaultless = Make( program, *block );
+            if ( isFaultless && couldRun && !program.m_defaults.shader )
+            {
+                block->Report( ScriptError::UnsupportedByRenderSystem, '"', block->name,
+                    "\" could not run any more, and stays as it was" );
+                isFaultless = false;
+            }
         }
         catch ( const std::exception& exception )
         {
@@ -126,9 +134,7 @@ bool GpuProgramPlugin::Prepare( GpuProgram& program, MemoryStream& )
         return false;
 
     // An edit that does not compile leaves the one in use that did.
-    const auto former = std::static_pointer_cast<GpuProgram>( Find( name ) );
-    if ( !program.m_defaults.shader && former->IsLoaded() && former->m_defaults.shader &&
-         program.m_program->hasCompileError() )
+    if ( couldRun && !program.m_defaults.shader )
         return false;
     lock.lock();
     m_declarations[name].faultless = isFaultless ? block : nullptr;
@@ -158,7 +164,7 @@ bool GpuProgramPlugin::Make( GpuProgram& program, const ScriptNode& block )
     const std::size_t faultCount = GetScriptFaultCount();
     if ( Host host( *this, program ); declaration->defaults )
         TranslateParameters( *declaration->defaults, program.m_defaults.parameters, host );
-    return faultCount == GetScriptFaultCount();
+    return !block.lacksParts && faultCount == GetScriptFaultCount();
 }
 
 void GpuProgramPlugin::Compile( GpuProgram& program, const ProgramDeclaration& declaration )

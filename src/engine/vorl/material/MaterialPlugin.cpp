@@ -52,7 +52,7 @@ public:
             m_material.GetRecord().CopyFrom( MaterialRecord() );
             const std::size_t faultCount = GetScriptFaultCount();
             TranslateMaterial( m_block, *made, m_material.GetRecord(), *this );
-            m_isFaultless = faultCount == GetScriptFaultCount();
+            m_isFaultless = !m_block.lacksParts && faultCount == GetScriptFaultCount();
             Ogre::Pass::processPendingPassUpdates();
             m_material.SetOgreMaterial( made );
             units = ListUnits( *made );
