@@ -1,6 +1,10 @@
 #include <contrib/ogre/material/AutoConstant.h>
 
+#include <mutex>
+#include <set>
+
 #include <contrib/ogre/material/AutoValues.h>
+#include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -97,10 +101,18 @@ void WriteWorldMatrices( Source source, AutoArgument, const ConstantWriter& writ
         writer.WriteMatrix( matrix, index++ );
 }
 
-/// For what only a draw itself can bring.
-void WriteNothing( Source, AutoArgument, const ConstantWriter& )
+/// For what only a draw itself can bring. It is told once for each name, and not with every draw.
+void WriteNothing( Source, AutoArgument, const ConstantWriter& writer )
 {
-    VORL_ASSERT( false );
+    static std::mutex s_mutex;
+    static std::set<StringHash> s_reported;
+    const IdString name = writer.GetConstant().name;
+    std::unique_lock lock( s_mutex );
+    const bool isNew = s_reported.insert( name.GetStringHash() ).second;
+    lock.unlock();
+    if ( isNew )
+        Assert( Message( "The shader constant '", name.GetString(),
+            "' gets no value: what is drawn has no parameter of that name" ) );
 }
 
 constexpr AutoConstant cDictionary[] = {

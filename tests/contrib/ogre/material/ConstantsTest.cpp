@@ -89,7 +89,8 @@ TEST_F( ShaderConstants, NeverTakeMoreThanTheyHold )
             const auto end = buffer.begin() + parameters.GetLayout().GetBufferSize() / sizeof( float );
             EXPECT_EQ( std::count( end, buffer.end(), -7 ), buffer.end() - end ) << automatic.name;
         }
-    EXPECT_EQ( reports.TakeAssertions(), Texts( 3 * 4, "false" ) ); // those that only a draw can bring
+    EXPECT_EQ( reports.TakeAssertions(),
+        Texts{ "The shader constant 'c' gets no value: what is drawn has no parameter of that name" } );
 }
 
 TEST_F( ShaderConstants, LieAsHlslPacksThem )
