@@ -49,6 +49,7 @@ Picture::Picture( Ogre::RenderBackend& backend, Ogre::DrawWindow& window,
 
 Picture::~Picture()
 {
+    Ogre::VideoTextureManager::getSingletonPtr()->destroyClip( m_film );
     const OgreLock lock;
     Ogre::TextureManager::getSingleton().remove( m_shadow ); // so that the next picture can have the name
 }
@@ -65,9 +66,11 @@ void Picture::PlayFilm( const char* material )
     // Only a loaded material tells which film it shows.
     if ( !ResourceManager::Instance()->Load<Material>( material ) )
         return;
-    const auto clip = Ogre::VideoTextureManager::getSingletonPtr()->createClip( material, true );
-    clip->setAutoRestart( true );
-    clip->play();
+    auto& videos = *Ogre::VideoTextureManager::getSingletonPtr();
+    videos.destroyClip( m_film ); // or it would be decoded for ever
+    m_film = videos.createClip( material, true );
+    m_film->setAutoRestart( true );
+    m_film->play();
 }
 
 } // namespace Yard

@@ -19,12 +19,13 @@ public:
     /// After each update of the world.
     void Show( float seconds );
 
-    /// Wherever a material that names a film is seen, that plays from now on, again and again.
+    /// Wherever a material that names a film is seen, that plays from now on, again and again, in place of the one before.
     void PlayFilm( const char* material );
 
 private:
     const bool m_hasOwnThread;
     Ogre::TexturePtr m_shadow;
+    Ogre::VideoTextureManager::ClipPtr m_film;
     Vorl::SceneRenderer m_renderer;
     Vorl::GuiOverlay m_overlay;
     Vorl::GraphicsFrameDriver m_driver; ///< the last, so that drawing ends first
