@@ -223,7 +223,8 @@ constexpr int cCrowdFrames = 60;
 // On so many threads, of which the caller is one.
 void CrowdOnThreads( benchmark::State& state, int count, auto place )
 {
-    GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
+    // With one more, two would share a processor.
+    GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "7" );
     InitTaskScheduler();
     // The workers come with their first work.
     RunInParallel( 64, []( std::size_t ) { std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) ); } );

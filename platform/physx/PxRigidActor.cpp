@@ -72,6 +72,15 @@ void PxRigidActor::place( const PxTransform& pose )
         m_scene.m_tree->Place( shape, pose );
 }
 
+bool PxRigidActor::glide( const PxTransform& pose )
+{
+    m_previousPose = std::exchange( m_pose, pose );
+    bool isPlaced = true;
+    for ( PxShape& shape : m_shapes )
+        isPlaced &= m_scene.m_tree->Glide( shape, pose );
+    return isPlaced;
+}
+
 void PxRigidActor::setGlobalPose( const PxTransform& pose )
 {
     if ( !pose.isValid() )

@@ -60,7 +60,10 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
         setAngularVelocity( ToBullet( desc.angularVelocity ) );
         setDeactivationTime( desc.restSeconds );
         if ( desc.isSleeping )
+        {
+            Halt();
             forceActivationState( ISLAND_SLEEPING );
+        }
     }
 
     if ( m_solids.empty() )
@@ -72,6 +75,11 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
         m_whole = Join( m_solids, m_frame );
     setCollisionShape( m_whole ? m_whole.get() : m_solids[0].shape.get() );
     m_inverseFrame = ToBullet( m_frame.getInverse() );
+    for ( const BodyShape& solid : m_solids )
+    {
+        m_slowWay = std::min( m_slowWay, solid.GetSlowWay() );
+        m_reach = std::max( m_reach, solid.pose.p.magnitude() + solid.outerRadius );
+    }
     SetActorPose( desc.pose );
 }
 
@@ -93,6 +101,26 @@ void Body::Halt()
 {
     setLinearVelocity( { 0, 0, 0 } );
     setAngularVelocity( { 0, 0, 0 } );
+}
+
+btVector3 Body::ToSpin( const btVector3& angularVelocity ) const
+{
+    const btVector3 own = angularVelocity * getWorldTransform().getBasis();
+    const auto divide = []( float value, float ease ) { return ease > 0 ? value / ease : 0; };
+    return { divide( own.x(), m_ease.x() ), divide( own.y(), m_ease.y() ), divide( own.z(), m_ease.z() ) };
+}
+
+btVector3 Body::GetWobble( float seconds ) const
+{
+    const bool isEven = m_ease.x() == m_ease.y() && m_ease.y() == m_ease.z();
+    return isEven ? btVector3( 0, 0, 0 ) : computeGyroscopicImpulseImplicit_Body( seconds );
+}
+
+bool Body::IsFast() const
+{
+    const PxTransform& from = actor->getGlobalPose();
+    const float turn = std::sqrt( std::max( 2 - 2 * std::abs( reached.q.dot( from.q ) ), 0.f ) );
+    return !( ( reached.p - from.p ).magnitude() + 2 * m_reach * turn <= m_slowWay );
 }
 
 void Body::CountRest( float seconds )
@@ -141,6 +169,8 @@ void Body::Weigh( const PxActorDesc& desc, std::span<const BodyShape> shapes )
         m_frame.q = {};
     }
     setMassProps( mass, inertia );
+    for ( int axis = 0; axis < 3; ++axis )
+        m_ease[axis] = std::sqrt( getInvInertiaDiagLocal()[axis] );
 }
 
 } // namespace physx::detail

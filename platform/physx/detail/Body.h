@@ -35,11 +35,35 @@ public:
 
     void Halt();
 
+    /// The spin of a body is its angular velocity about its own axes, times the roots of its inertia there. Where an
+    /// impulse changes that as it does, another body of any shape and mass feels it through the same numbers.
+    btVector3 ToSpin( const btVector3& angularVelocity ) const;
+
+    btVector3 FromSpin( const btVector3& spin ) const
+    {
+        return getWorldTransform().getBasis() * ( spin * m_ease );
+    }
+
+    /// The roots of its inverse inertia; 0 if it has no mass to move.
+    const btVector3& GetEase() const { return m_ease; }
+
+    /// How its angular velocity changes in so long a time without any force, as it is not as heavy on all sides.
+    btVector3 GetWobble( float seconds ) const;
+
     /// After a step: finds whether it is ready to sleep. A twitch costs only some of its rest: in a large heap,
     /// which sleeps as one, something twitches every second.
     void CountRest( float seconds );
 
+    /// The number of its motion in the world; 0 if it has no mass to move.
+    std::uint32_t GetMotion() const { return std::uint32_t( std::max( getIslandTag(), 0 ) ); }
+
+    /// Whether it has gone so far from where its actor is that it may have passed something.
+    bool IsFast() const;
+
+    float GetSlowWay() const { return m_slowWay; }
+
     PxRigidActor* actor; ///< null once it is released
+    PxTransform reached; ///< by the actor, in the step at hand
     std::uint64_t name;
     PxContactFilter contacts;
     bool isSteered = false;
@@ -53,6 +77,10 @@ private:
     std::shared_ptr<btCollisionShape> m_whole; ///< unless one solid is all
     PxTransform m_frame;                       ///< in that of the actor
     btTransform m_inverseFrame;
+
+    btVector3 m_ease{ 0, 0, 0 };
+    float m_slowWay = PxMaxExtent; ///< that none of its solids passes anything on
+    float m_reach = 0;             ///< from the actor to the farthest corner
 
     // Rates. Bullet keeps the share that is lost in a second, which from a rate of 17 on is all.
     float m_linearRate;

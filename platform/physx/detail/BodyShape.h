@@ -14,6 +14,9 @@ struct BodyShape
 {
     explicit BodyShape( const PxShapeDesc& desc );
 
+    /// On a longer way in one step it may pass things.
+    float GetSlowWay() const { return innerRadius / 2; }
+
     std::shared_ptr<btCollisionShape> shape; ///< with its centre of mass at its origin
     PxTransform pose;                        ///< of that, in the frame of the actor
     float volume = 0;

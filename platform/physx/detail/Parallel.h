@@ -18,4 +18,13 @@ void ForEach( const PxParallelRunner& runner, std::size_t count, std::size_t chu
         } );
 }
 
+/// The same for a function that answers with a mark, or 0 for none. Answers the marks.
+std::vector<std::uint8_t> Mark(
+    const PxParallelRunner& runner, std::size_t count, std::size_t chunk, const auto& function )
+{
+    std::vector<std::uint8_t> marks( count );
+    ForEach( runner, count, chunk, [&]( std::size_t i ) { marks[i] = std::uint8_t( function( i ) ); } );
+    return marks;
+}
+
 } // namespace physx::detail

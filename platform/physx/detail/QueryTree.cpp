@@ -134,6 +134,14 @@ QueryTree::Tree& QueryTree::GetTree( const PxShape& shape )
     return shape.getActor()->getKind() == PxActorKind::eSTATIC ? m_static : m_moving;
 }
 
+btDbvtVolume QueryTree::GetVolume( const PxShape& shape )
+{
+    const PxBounds3 bounds = shape.getGeometry().getBounds( shape.m_globalPose ).fattened( cLeafSlack );
+    const auto limit = []( const PxVec3& corner )
+    { return ToBullet( cLeafLimit.minimum( corner ).maximum( -cLeafLimit ) ); };
+    return btDbvtVolume::FromMM( limit( bounds.minimum ), limit( bounds.maximum ) );
+}
+
 void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
 {
     shape.m_globalPose = actorPose * shape.getLocalPose();
@@ -143,10 +151,7 @@ void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
             m_planes.push_back( &shape );
         return;
     }
-    const PxBounds3 bounds = shape.getGeometry().getBounds( shape.m_globalPose ).fattened( cLeafSlack );
-    const auto limit = []( const PxVec3& corner )
-    { return ToBullet( cLeafLimit.minimum( corner ).maximum( -cLeafLimit ) ); };
-    auto volume = btDbvtVolume::FromMM( limit( bounds.minimum ), limit( bounds.maximum ) );
+    btDbvtVolume volume = GetVolume( shape );
     Tree& tree = GetTree( shape );
     if ( shape.m_leaf )
     {
@@ -156,6 +161,12 @@ void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
     shape.m_leaf = tree.nodes.insert( volume, &shape );
     ++tree.newLeaves;
     tree.Rebuild( 1 / 2.f );
+}
+
+bool QueryTree::Glide( PxShape& shape, const PxTransform& actorPose )
+{
+    shape.m_globalPose = actorPose * shape.getLocalPose();
+    return shape.m_leaf && shape.m_leaf->volume.Contain( GetVolume( shape ) );
 }
 
 void QueryTree::Remove( PxShape& shape )

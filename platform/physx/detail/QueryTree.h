@@ -22,6 +22,9 @@ public:
     void Place( PxShape& shape, const PxTransform& actorPose );
     void Remove( PxShape& shape );
 
+    /// Moves a shape beside others that are moved so. False if it has left its leaf, and has to be placed after that.
+    bool Glide( PxShape& shape, const PxTransform& actorPose );
+
     /// Sorts the trees anew where much has come since they last were.
     void Tidy();
 
@@ -45,6 +48,8 @@ private:
     };
 
     Tree& GetTree( const PxShape& shape );
+
+    static btDbvtVolume GetVolume( const PxShape& shape );
 
     template<class Visit>
     void Search( const BoxFinder& finder, const float& length, const Visit& visit ) const;

@@ -14,9 +14,8 @@ namespace
 /// So many removed bodies wait for the next step at most.
 constexpr std::size_t cMostRemoved = 1024;
 
-/// In shares of a shape's inner radius: the way in one step from which on it may pass things, and the sphere that
-/// is swept for it, so small that the shape has a contact where the sphere stops.
-constexpr float cFastWay = 0.5f;
+/// The sphere that is swept for a fast shape, in shares of its inner radius: so small that the shape has a contact
+/// where the sphere stops.
 constexpr float cSweptRadius = 0.8f;
 
 /// How much of that a corner which has gone through a surface stays in it.
@@ -32,7 +31,8 @@ void RunInSequence( std::size_t count, const std::function<void( std::size_t )>&
 }
 
 /// So many bodies are worth the way to another thread.
-constexpr std::size_t cChunk = 64;
+constexpr std::size_t cChunk = 128;
+constexpr std::size_t cFastChunk = 16;
 
 bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 {
@@ -59,9 +59,7 @@ Simulation::~Simulation()
 void Simulation::Add( Body& body )
 {
     m_world->addRigidBody( &body );
-    // As after any step: one that is made asleep must not differ from one that fell asleep.
     m_world->updateSingleAabb( &body );
-    body.applyGravity();
 }
 
 void Simulation::Remove( std::unique_ptr<Body> body )
@@ -169,16 +167,10 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     }
     for ( int left = steps; left > 0; --left )
     {
-        m_world->Step( stepSeconds, m_moved );
-        for ( Body* body : m_moved )
-            KeepInRange( *body );
-        ForEach( m_world->runInParallel, m_moved.size(), cChunk,
-            [&]( std::size_t i ) { StopAtObstacles( *m_moved[i] ); } );
-        for ( Body* body : m_moved )
-        {
-            body->actor->m_previousPose = body->actor->getGlobalPose();
-            body->actor->place( body->GetActorPose() );
-        }
+        for ( Body* body : m_steered )
+            m_world->updateSingleAabb( body );
+        m_world->Solve( stepSeconds );
+        MoveAwake();
         for ( Body* body : m_steered )
             body->SetActorPose( interpolate(
                 body->GetActorPose(), body->actor->getGlobalPose(), 1 / stepsLeft( *body, left ) ) );
@@ -195,13 +187,39 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }
 
+void Simulation::MoveAwake()
+{
+    const std::span<Body* const> awake = m_world->GetAwake();
+    const std::vector<std::uint8_t> isFast = Mark( m_world->runInParallel, awake.size(), cChunk,
+        [&]( std::size_t i )
+        {
+            m_world->Move( *awake[i] );
+            KeepInRange( *awake[i] );
+            return awake[i]->IsFast();
+        } );
+    // These look at where the others were.
+    std::vector<Body*> fast;
+    for ( std::size_t i = 0; i < awake.size(); ++i )
+        if ( isFast[i] )
+            fast.push_back( awake[i] );
+    ForEach( m_world->runInParallel, fast.size(), cFastChunk,
+        [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
+
+    const std::vector<std::uint8_t> hasLeft = Mark( m_world->runInParallel, awake.size(), cChunk,
+        [&]( std::size_t i ) { return !awake[i]->actor->glide( awake[i]->reached ); } );
+    for ( std::size_t i = 0; i < awake.size(); ++i )
+        if ( hasLeft[i] )
+            awake[i]->actor->place( awake[i]->reached );
+}
+
 void Simulation::KeepInRange( Body& body )
 {
-    const PxTransform pose = body.GetActorPose();
-    if ( pose.isValid() && pose.p.abs().maxElement() <= PxMaxExtent )
+    body.reached = body.GetActorPose();
+    if ( body.reached.isValid() && body.reached.p.abs().maxElement() <= PxMaxExtent )
         return;
     // It would spoil the search trees for everybody.
-    body.SetActorPose( body.actor->getGlobalPose() );
+    body.reached = body.actor->getGlobalPose();
+    body.SetActorPose( body.reached );
     body.Halt();
 }
 
@@ -220,15 +238,14 @@ void Simulation::StopAtObstacles( Body& body ) const
     } obstacles;
 
     obstacles.mover = &body;
-    const PxTransform reached = body.GetActorPose();
-    PxTransform pose = reached;
+    PxTransform pose = body.reached;
     for ( const BodyShape& solid : body.GetSolids() )
     {
         LiftCorners( body, solid, pose );
         const PxVec3 from = body.actor->getGlobalPose().transform( solid.pose.p );
         const PxVec3 way = pose.transform( solid.pose.p ) - from;
         const float length = way.magnitude();
-        if ( !( length > solid.innerRadius * cFastWay ) )
+        if ( !( length > solid.GetSlowWay() ) )
             continue;
         const PxGeometryHolder sphere = PxSphereGeometry{ solid.innerRadius * cSweptRadius };
         PxHitBuffer hits;
@@ -238,14 +255,14 @@ void Simulation::StopAtObstacles( Body& body ) const
         if ( hits.hasBlock && -way.dot( hits.block.normal ) > solid.innerRadius * ( 1 - cSweptRadius ) )
             pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
     }
-    if ( pose != reached )
-        body.SetActorPose( pose );
+    if ( pose != body.reached )
+        body.SetActorPose( body.reached = pose );
 }
 
 void Simulation::LiftCorners( const Body& body, const BodyShape& solid, PxTransform& pose ) const
 {
     const PxTransform from = body.actor->getGlobalPose() * solid.pose;
-    const float slowWay = solid.innerRadius * cFastWay;
+    const float slowWay = solid.GetSlowWay();
     // No corner goes farther than this.
     const float turn =
         std::sqrt( std::max( 2 - 2 * std::abs( ( pose * solid.pose ).q.dot( from.q ) ), 0.f ) );

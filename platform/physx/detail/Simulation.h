@@ -35,6 +35,9 @@ private:
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
     void Bury();
 
+    /// Takes those along that are awake after a step, and tells their actors.
+    void MoveAwake();
+
     /// Halts a body that leaves the range of numbers.
     static void KeepInRange( Body& body );
 
@@ -47,7 +50,6 @@ private:
     const QueryTree& m_tree;
     std::unique_ptr<World> m_world;
     std::vector<Body*> m_steered;
-    std::vector<Body*> m_moved; ///< by the step at hand
     std::vector<std::unique_ptr<Body>> m_removed;
 };
 

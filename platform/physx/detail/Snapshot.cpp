@@ -102,9 +102,7 @@ void VisitManifolds( World& world, const auto& visit )
 void RestoreContacts( World& world, std::span<const ContactRecord> contacts )
 {
     // Only the search for contacts makes manifolds.
-    world.dispatcher.includesSleepers = true;
-    world.performDiscreteCollisionDetection();
-    world.dispatcher.includesSleepers = false;
+    world.FindContacts( true );
     VisitManifolds( world,
         [&]( const ManifoldName& name, btPersistentManifold& manifold )
         {

@@ -1,19 +1,19 @@
 #pragma once
 
 #include "../PxScene.h"
-#include "../PxVisitor.h"
-#include "Contact.h"
+#include "Islands.h"
+#include "Quartet.h"
 
-#include <BulletDynamics/ConstraintSolver/btConstraintSolver.h>
+#include <memory>
 
 namespace physx::detail
 {
 
 /// Solves contacts side by side, in an order that follows from the bodies' names and the age of their contacts alone.
-/// It is another one in each step, as stacks lean towards what is always solved first. It is given the islands one by
-/// one. When it has all, it takes small ones together, each lot on one thread. A large one is shared out in colours:
-/// no two pairs of a colour share a body that moves, so that they can be solved at once.
-class Solver final : public btConstraintSolver
+/// It is another one in each step, as stacks lean towards what is always solved first. Touches are shared out in
+/// colours: no two of a colour in an island share a body that moves, so that they can be solved at once. Small islands
+/// are taken together, each lot on one thread; a large one is shared out itself.
+class Solver
 {
 public:
     explicit Solver( const PxParallelRunner& runner )
@@ -21,56 +21,37 @@ public:
     {
     }
 
-    btScalar solveGroup( btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
-        int manifoldCount, btTypedConstraint**, int, const btContactSolverInfo&, btIDebugDraw*,
-        btDispatcher* ) override;
-
-    void allSolved( const btContactSolverInfo& info, btIDebugDraw* ) override;
-
-    void reset() override {}
-
-    btConstraintSolverType getSolverType() const override { return BT_SEQUENTIAL_IMPULSE_SOLVER; }
+    /// Changes the motions. The first one is that of all that has no mass to move.
+    void Run( std::span<Touch> touches, std::span<const Islands::Range> islands, std::span<Motion> motions,
+        const btContactSolverInfo& info );
 
 private:
-    struct Pair
+    /// Quartets in a row that can be solved at once.
+    struct Colour
     {
-        btPersistentManifold* manifold;
-        std::uint32_t a, b; ///< motions
-        std::uint32_t firstContact, contactCount;
-        std::uint64_t order;
+        std::uint32_t first, end;
     };
 
-    /// Ranges of the lists below.
-    struct Island
-    {
-        std::uint32_t firstBody, endBody, firstPair, endPair;
-    };
+    void SolveLot( std::span<const Islands::Range> islands );
+    void SolveLarge( const Islands::Range& island );
 
-    std::uint32_t FindMotion( const btCollisionObject& object );
+    std::vector<Colour> Arrange( std::span<const Islands::Range> islands );
 
-    /// Changes how the two of a pair move, but for one that has no mass to move: others may read that meanwhile.
-    void Change( const Pair& pair, PxVisitor<Motion&, Motion&> change );
-
-    void Begin( const Pair& pair, const btContactSolverInfo& info );
-    void Solve( const Pair& pair, std::size_t round, void ( Contact::*solve )( Motion&, Motion& ) );
-
-    /// Puts pairs in order, and their contacts too.
-    void Sort( std::span<Pair> pairs );
-    void End( const Pair& pair );
-
-    void SolveLot( std::span<const Island> islands, const btContactSolverInfo& info );
-    void SolveLarge( const Island& island, const btContactSolverInfo& info );
-
-    /// Answers how many pairs each colour has.
-    std::vector<std::size_t> SortByColour( const Island& island );
+    /// Answers how many touches each colour has. The last colours have one each.
+    void Paint( std::span<const Touch> touches, std::uint32_t* colours, std::vector<std::uint32_t>& sizes );
 
     const PxParallelRunner& m_runner;
-    std::vector<Island> m_islands;
-    std::vector<Body*> m_bodies;
-    std::vector<Motion> m_motions; ///< of the bodies, and of what they touch that has no mass to move
-    std::vector<Pair> m_pairs;
-    std::vector<Contact> m_contacts;
-    std::uint32_t m_contactCount = 0;
+    std::span<Touch> m_touches;
+    Motion* m_motions = nullptr;
+    const btContactSolverInfo* m_info = nullptr;
+
+    // Places for each touch or motion, so that lots share them out without asking.
+    std::vector<std::uint32_t> m_colours;
+    std::vector<std::uint64_t> m_used; ///< the colours that a body has
+    std::vector<Touch> m_sorted;
+    std::vector<Quartet> m_quartets;
+    std::unique_ptr<std::byte[]> m_contacts;
+    std::size_t m_room = 0; ///< for contacts
 };
 
 } // namespace physx::detail

@@ -1,5 +1,7 @@
 #include "Surface.h"
 
+#include "Body.h"
+
 namespace physx::detail
 {
 
@@ -20,11 +22,11 @@ PxVec3 GetNormal( const PxCorners& corners )
 /// The normal that a contact at a point of a triangle may have with a body around some centre: its own if it is
 /// upright, or stands between those of the two sides of an edge that sticks out.
 PxVec3 StraightenNormal( const PxGeometryHolder& surface, std::uint32_t triangle, const PxCorners& corners,
-    const PxVec3& point, const PxVec3& normal, const PxVec3& center )
+    const PxVec3& point, const PxVec3& normal, const PxVec3& center, float sunkDepth )
 {
     const PxVec3 front = GetNormal( corners );
     const float rise = normal.dot( front );
-    const bool isBehind = ( center - corners[0] ).dot( front ) < 0;
+    const bool isBehind = ( center - corners[0] ).dot( front ) < -sunkDepth;
     if ( isBehind || ( rise > 0 && ( normal - front * rise ).magnitudeSquared() < cLean * cLean ) )
         return normal;
     PxVec3 best = front;
@@ -78,7 +80,8 @@ void SurfaceContacts::addContactPoint( const btVector3& normal, const btVector3&
         { FromBullet( triangle.m_vertices1[0] ), FromBullet( triangle.m_vertices1[1] ),
             FromBullet( triangle.m_vertices1[2] ) },
         FromBullet( pose.invXform( point ) ), found,
-        FromBullet( pose.invXform( other.getWorldTransform().getOrigin() ) ) );
+        FromBullet( pose.invXform( other.getWorldTransform().getOrigin() ) ),
+        Body::Of( other.getCollisionObject() ).GetSlowWay() );
     if ( distance > 0 )
     {
         if ( straight == found )

@@ -6,8 +6,6 @@
 #include <mutex>
 #include <utility>
 
-#include <BulletCollision/CollisionDispatch/btSimulationIslandManager.h>
-
 namespace physx::detail
 {
 
@@ -24,57 +22,37 @@ void CombineMaterialsByMean()
     { return ( a->getRestitution() + b->getRestitution() ) / 2; };
 }
 
-/// What Bullet's own function does, but for the contacts with surfaces.
-void MeetInOrder( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info )
+/// Of bodies, and of pairs of them.
+constexpr std::size_t cBodyChunk = 128, cPairChunk = 64;
+
+/// What `Prepare` notes about a body.
+enum : std::uint8_t
 {
-    const Body &a = Body::Of( *pair.m_pProxy0 ), &b = Body::Of( *pair.m_pProxy1 );
-    if ( !dispatcher.needsCollision( &a, &b ) )
-        return;
-    const btCollisionObjectWrapper first( nullptr, a.getCollisionShape(), &a, a.getWorldTransform(), -1, -1 ),
-        second( nullptr, b.getCollisionShape(), &b, b.getWorldTransform(), -1, -1 );
-    if ( !pair.m_algorithm )
-        pair.m_algorithm = dispatcher.findAlgorithm( &first, &second, nullptr, BT_CONTACT_POINT_ALGORITHMS );
-    if ( !pair.m_algorithm )
-        return;
-    SurfaceContacts contacts( &first, &second );
-    pair.m_algorithm->processCollision( &first, &second, info, &contacts );
+    cIsAwake = 1,
+    cIsRestless = 2, ///< and keeps those awake that it touches
+    cHasLeft = 4,    ///< its leaf
+};
+
+/// So many steps a leaf has room for.
+constexpr float cStepsAhead = 6;
+
+/// With room for the contacts of things that are about to touch.
+btDbvtVolume GetBox( const Body& body )
+{
+    btVector3 low, high;
+    body.getCollisionShape()->getAabb( body.getWorldTransform(), low, high );
+    const btVector3 room( gContactBreakingThreshold, gContactBreakingThreshold, gContactBreakingThreshold );
+    return btDbvtVolume::FromMM( low - room, high + room );
 }
 
-void FindContacts( btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info )
+bool Intersects( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
 {
-    const btBroadphaseProxy &a = *pair.m_pProxy0, &b = *pair.m_pProxy1;
-    if ( AreNear( a, b ) )
-    {
-        btBroadphasePair ordered = pair;
-        if ( Body::Of( b ).name < Body::Of( a ).name )
-            std::swap( ordered.m_pProxy0, ordered.m_pProxy1 );
-        MeetInOrder( ordered, dispatcher, info );
-        pair.m_algorithm = ordered.m_algorithm;
-    }
-    else if ( btCollisionAlgorithm* algorithm = std::exchange( pair.m_algorithm, nullptr ) )
-    {
-        // Its manifolds go with it. Even an empty one would let a kinematic body wake the other.
-        algorithm->~btCollisionAlgorithm();
-        dispatcher.freeCollisionAlgorithm( algorithm );
-    }
+    const auto getVolume = []( const btBroadphaseProxy& proxy ) -> const btDbvtVolume&
+    { return static_cast<const btDbvtProxy&>( proxy ).leaf->volume; };
+    return Intersect( getVolume( a ), getVolume( b ) );
 }
 
 } // namespace
-
-Dispatcher::Dispatcher( btCollisionConfiguration& configuration, const PxParallelRunner& runner )
-    : btCollisionDispatcher( &configuration )
-    , m_runner( runner )
-{
-}
-
-void Dispatcher::dispatchAllCollisionPairs(
-    btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher* )
-{
-    constexpr std::size_t cChunk = 64;
-    btBroadphasePair* const first = pairs->getOverlappingPairArrayPtr();
-    ForEach( m_runner, std::size_t( pairs->getNumOverlappingPairs() ), cChunk,
-        [&]( std::size_t pair ) { FindContacts( first[pair], *this, info ); } );
-}
 
 btPersistentManifold* Dispatcher::getNewManifold( const btCollisionObject* a, const btCollisionObject* b )
 {
@@ -100,72 +78,230 @@ void Dispatcher::freeCollisionAlgorithm( void* algorithm )
     btCollisionDispatcher::freeCollisionAlgorithm( algorithm );
 }
 
-bool Dispatcher::needsCollision( const btCollisionObject* a, const btCollisionObject* b )
-{
-    return includesSleepers || a->isActive() || b->isActive();
-}
-
 World::World( const PxParallelRunner& runner )
     : WorldParts{ runner }
-    , btDiscreteDynamicsWorld( &dispatcher, &broadphase, &solver, &configuration )
+    , btDiscreteDynamicsWorld( &dispatcher, &broadphase, nullptr, &configuration )
 {
     static std::once_flag once;
     std::call_once( once, CombineMaterialsByMean );
     pairs.setOverlapFilterCallback( &filter );
-    setForceUpdateAllAabbs( false );
-    getDispatchInfo().m_useContinuous = false;    // a body's box follows from its pose alone
-    getSolverInfo().m_minimumSolverBatchSize = 1; // the solver takes islands together itself
+    getDispatchInfo().m_useContinuous = false; // a body's box follows from its pose alone
 }
 
-void World::Step( float seconds, std::vector<Body*>& moved )
+void World::Solve( float seconds )
 {
-    internalSingleStepSimulation( seconds );
-    moved.clear();
-    for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-        if ( btRigidBody* body = m_nonStaticRigidBodies[i]; body->isActive() )
-            moved.push_back( static_cast<Body*>( body ) );
+    getDispatchInfo().m_timeStep = getSolverInfo().m_timeStep = seconds;
+    Prepare();
+    FindContacts();
+    JoinIslands();
+    const std::span<const Islands::Range> islands = m_islands.Sort( m_found, m_touches );
+    solver.Run( m_touches, islands, m_motions, getSolverInfo() );
 }
 
-void World::predictUnconstraintMotion( btScalar seconds )
+void World::Prepare()
 {
-    constexpr std::size_t cChunk = 256;
-    ForEach( runInParallel, std::size_t( m_nonStaticRigidBodies.size() ), cChunk,
+    const auto count = std::size_t( m_nonStaticRigidBodies.size() );
+    const float seconds = getSolverInfo().m_timeStep;
+    m_motions.resize( count + 1 );
+    m_marks = Mark( runInParallel, count, cBodyChunk,
         [&]( std::size_t i )
         {
-            Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[int( i )] );
+            Body& body = GetBody( i + 1 );
+            if ( body.GetMotion() != i + 1 )
+                body.setIslandTag( int( i + 1 ) );
             if ( !body.isActive() )
-                return;
-            body.clearForces();
-            body.applyGravity();
+                return 0;
             body.Damp( seconds );
-            body.predictIntegratedTransform( seconds, body.getInterpolationWorldTransform() );
+            m_motions[i + 1] = Motion( body, m_gravity, seconds );
+
+            const btDbvtVolume box = GetBox( body );
+            auto& proxy = static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
+            const bool isInLeaf = proxy.leaf->volume.Contain( box );
+            if ( isInLeaf )
+            {
+                proxy.m_aabbMin = box.Mins();
+                proxy.m_aabbMax = box.Maxs();
+            }
+            return cIsAwake | ( body.getActivationState() == WANTS_DEACTIVATION ? 0 : cIsRestless ) |
+                   ( isInLeaf ? 0 : cHasLeft );
         } );
+    for ( std::size_t i = 0; i < count; ++i )
+        if ( m_marks[i] & cHasLeft )
+            FindPairs( GetBody( i + 1 ) );
+    broadphase.m_sets[0].optimizeIncremental( 1 );
 }
 
-void World::calculateSimulationIslands()
+void World::FindPairs( Body& body )
 {
-    int count = 0;
-    for ( int i = 0; i < m_collisionObjects.size(); ++i )
-        if ( btCollisionObject& body = *m_collisionObjects[i]; !body.isStaticOrKinematicObject() )
-            body.setIslandTag( count++ );
-    m_islandManager->initUnionFind( count );
-    for ( int i = 0; i < dispatcher.getNumManifolds(); ++i )
+    struct Finder final : btDbvt::ICollide
     {
-        const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal( i );
-        const btCollisionObject &a = *manifold.getBody0(), &b = *manifold.getBody1();
-        if ( manifold.getNumContacts() > 0 && a.mergesSimulationIslands() && b.mergesSimulationIslands() )
-            m_islandManager->getUnionFind().unite( a.getIslandTag(), b.getIslandTag() );
-    }
-    m_islandManager->storeIslandActivationState( this );
+        void Process( const btDbvtNode* a, const btDbvtNode* b ) override
+        {
+            if ( a != b )
+                pairs->addOverlappingPair(
+                    static_cast<btBroadphaseProxy*>( a->data ), static_cast<btBroadphaseProxy*>( b->data ) );
+        }
+
+        btOverlappingPairCache* pairs = nullptr;
+    } finder;
+
+    finder.pairs = &pairs;
+    btDbvtVolume box = GetBox( body );
+    auto& proxy = static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
+    proxy.m_aabbMin = box.Mins();
+    proxy.m_aabbMax = box.Maxs();
+    btDbvt& tree = broadphase.m_sets[btDbvtBroadphase::DYNAMIC_SET];
+    tree.update( proxy.leaf, box, body.getLinearVelocity() * ( cStepsAhead * getSolverInfo().m_timeStep ),
+        gDbvtMargin );
+    tree.collideTTpersistentStack( tree.m_root, proxy.leaf, finder );
 }
 
-void World::updateActivationState( btScalar seconds )
+void World::FindContacts( bool amongSleepers )
 {
-    for ( int i = 0; i < m_nonStaticRigidBodies.size(); ++i )
-        if ( Body& body = static_cast<Body&>( *m_nonStaticRigidBodies[i] ); body.isActive() )
-            body.CountRest( seconds );
-        else
+    btBroadphasePair* const first = pairs.getOverlappingPairArrayPtr();
+    const auto count = std::size_t( pairs.getNumOverlappingPairs() );
+    const std::size_t partCount = ( count + cPairChunk - 1 ) / cPairChunk;
+    m_found.resize( std::max( m_found.size(), partCount ) );
+    for ( std::size_t part = partCount; part < m_found.size(); ++part )
+        m_found[part].clear();
+    std::vector<std::uint8_t> hasParted( count );
+    runInParallel( partCount,
+        [&]( std::size_t part )
+        {
+            std::vector<Touch> touches =
+                std::move( m_found[part] ); // lists side by side would share their lines
+            touches.clear();
+            btManifoldArray manifolds;
+            const std::size_t end = std::min( ( part + 1 ) * cPairChunk, count );
+            for ( std::size_t i = part * cPairChunk; i < end; ++i )
+                if ( btBroadphasePair& pair = first[i]; !AreNear( *pair.m_pProxy0, *pair.m_pProxy1 ) )
+                {
+                    Forget( pair );
+                    hasParted[i] = !Intersects( *pair.m_pProxy0, *pair.m_pProxy1 );
+                }
+                else if ( amongSleepers || Body::Of( *pair.m_pProxy0 ).isActive() ||
+                          Body::Of( *pair.m_pProxy1 ).isActive() )
+                {
+                    FindContacts( pair );
+                    Note( pair, manifolds, touches );
+                }
+            m_found[part] = std::move( touches );
+        } );
+    for ( std::size_t i = count; i-- > 0; )
+        if ( hasParted[i] )
+        {
+            const btBroadphasePair pair = first[i];
+            pairs.removeOverlappingPair( pair.m_pProxy0, pair.m_pProxy1, &dispatcher );
+        }
+}
+
+void World::FindContacts( btBroadphasePair& pair )
+{
+    const Body *a = &Body::Of( *pair.m_pProxy0 ), *b = &Body::Of( *pair.m_pProxy1 );
+    if ( b->name < a->name )
+        std::swap( a, b );
+    const btCollisionObjectWrapper first(
+        nullptr, a->getCollisionShape(), a, a->getWorldTransform(), -1, -1 ),
+        second( nullptr, b->getCollisionShape(), b, b->getWorldTransform(), -1, -1 );
+    if ( !pair.m_algorithm )
+        pair.m_algorithm = dispatcher.findAlgorithm( &first, &second, nullptr, BT_CONTACT_POINT_ALGORITHMS );
+    if ( !pair.m_algorithm )
+        return;
+    SurfaceContacts contacts( &first, &second );
+    pair.m_algorithm->processCollision( &first, &second, getDispatchInfo(), &contacts );
+}
+
+void World::Forget( btBroadphasePair& pair )
+{
+    // Its manifolds go with it. Even an empty one would let a kinematic body wake the other.
+    if ( btCollisionAlgorithm* algorithm = std::exchange( pair.m_algorithm, nullptr ) )
+    {
+        algorithm->~btCollisionAlgorithm();
+        dispatcher.freeCollisionAlgorithm( algorithm );
+    }
+}
+
+void World::Note( const btBroadphasePair& pair, btManifoldArray& manifolds, std::vector<Touch>& touches )
+{
+    if ( !pair.m_algorithm )
+        return;
+    const auto isDriver = []( const Body& body ) { return body.isKinematicObject() && body.isActive(); };
+    const auto sleeps = []( const Body& body )
+    { return !body.isStaticOrKinematicObject() && !body.isActive(); };
+    const Body &a = Body::Of( *pair.m_pProxy0 ), &b = Body::Of( *pair.m_pProxy1 );
+    const bool isDriven = isDriver( a ) || isDriver( b );
+    manifolds.resize( 0 );
+    pair.m_algorithm->getAllContactManifolds( manifolds );
+    for ( int i = 0; i < manifolds.size(); ++i )
+        if ( Touch touch( *manifolds[i] ); touch.contactCount > 0 || isDriven )
+        {
+            touch.isDriven = isDriven;
+            touches.push_back( touch );
+            if ( sleeps( a ) || sleeps( b ) )
+                m_meetsSleepers = true;
+        }
+}
+
+void World::JoinIslands()
+{
+    const bool hasSleepers = m_meetsSleepers.exchange( false );
+    if ( hasSleepers ) // whose contacts with each other matter only now
+    {
+        btManifoldArray manifolds;
+        std::vector<Touch>& touches = m_found.emplace_back();
+        for ( int i = 0; i < pairs.getNumOverlappingPairs(); ++i )
+            if ( const btBroadphasePair& pair = pairs.getOverlappingPairArray()[i];
+                 !Body::Of( *pair.m_pProxy0 ).isActive() && !Body::Of( *pair.m_pProxy1 ).isActive() )
+                Note( pair, manifolds, touches );
+        m_meetsSleepers = false;
+    }
+
+    m_islands.Begin( m_motions.size() );
+    for ( const std::vector<Touch>& touches : m_found )
+        for ( const Touch& touch : touches )
+            if ( const std::uint32_t body = std::max( touch.a, touch.b ); touch.a != 0 && touch.b != 0 )
+                m_islands.Join( touch.a, touch.b );
+            else if ( touch.isDriven )
+            {
+                GetBody( body ).activate();
+                m_marks[body - 1] |= cIsRestless;
+            }
+    for ( std::uint32_t motion = 1; motion < m_motions.size(); ++motion )
+        if ( m_marks[motion - 1] & cIsRestless )
+            m_islands.Wake( motion );
+
+    m_awake.clear();
+    for ( std::uint32_t motion = 1; motion < m_motions.size(); ++motion )
+    {
+        const bool wasAwake = m_marks[motion - 1] & cIsAwake;
+        if ( !wasAwake && !hasSleepers )
+            continue;
+        const bool isAwake = m_islands.IsAwake( motion );
+        Body& body = GetBody( motion );
+        if ( isAwake )
+            m_awake.push_back( &body );
+        if ( isAwake && !wasAwake )
+        {
+            if ( !body.isActive() )
+                body.setActivationState( WANTS_DEACTIVATION );
+            body.setDeactivationTime( 0 );
+            m_motions[motion] = Motion( body, m_gravity, getSolverInfo().m_timeStep );
+        }
+        else if ( wasAwake && !isAwake )
+        {
+            body.setActivationState( ISLAND_SLEEPING );
             body.Halt();
+        }
+    }
+}
+
+void World::Move( Body& body ) const
+{
+    m_motions[body.GetMotion()].Store( body, getSolverInfo() );
+    btTransform pose;
+    body.predictIntegratedTransform( getSolverInfo().m_timeStep, pose );
+    body.setCenterOfMassTransform( pose );
+    body.CountRest( getSolverInfo().m_timeStep );
 }
 
 } // namespace physx::detail

@@ -3,6 +3,8 @@
 #include "Body.h"
 #include "Solver.h"
 
+#include <atomic>
+
 #include <btBulletDynamicsCommon.h>
 
 namespace physx::detail
@@ -25,26 +27,21 @@ struct PairFilter final : btOverlapFilterCallback
     }
 };
 
-/// Finds the contacts of bodies that are near each other, always from the side of the lower name, and of many pairs at
-/// once. The order in which it makes their manifolds plays no part.
+/// Lets contacts of many pairs be found at once. The order in which their manifolds are made plays no part.
 class Dispatcher final : public btCollisionDispatcher
 {
 public:
-    Dispatcher( btCollisionConfiguration& configuration, const PxParallelRunner& runner );
+    using btCollisionDispatcher::btCollisionDispatcher;
 
-    bool needsCollision( const btCollisionObject* a, const btCollisionObject* b ) override;
-    void dispatchAllCollisionPairs(
-        btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher* ) override;
+    /// World::FindContacts has seen to that. Bullet would make no manifolds for sleepers.
+    bool needsCollision( const btCollisionObject*, const btCollisionObject* ) override { return true; }
 
     btPersistentManifold* getNewManifold( const btCollisionObject* a, const btCollisionObject* b ) override;
     void releaseManifold( btPersistentManifold* manifold ) override;
     void* allocateCollisionAlgorithm( int size ) override;
     void freeCollisionAlgorithm( void* algorithm ) override;
 
-    bool includesSleepers = false;
-
 private:
-    const PxParallelRunner& m_runner;
     std::mutex m_mutex; ///< guards Bullet's lists
 };
 
@@ -53,34 +50,62 @@ struct WorldParts
 {
     PxParallelRunner runInParallel;
     btDefaultCollisionConfiguration configuration;
-    Dispatcher dispatcher{ configuration, runInParallel };
+    Dispatcher dispatcher{ &configuration };
     PairFilter filter;
     PairCache pairs;
     btDbvtBroadphase broadphase{ &pairs };
     Solver solver{ runInParallel };
 };
 
-/// Bullet's world, changed so that a step depends only on the bodies and their contacts: not on the order in
-/// which they came, what the search for pairs remembers, or the threads. That lets a snapshot hold all that matters.
-struct World final
-    : WorldParts
-    , btDiscreteDynamicsWorld
+/// Bullet's world, with a step of its own that is shared out over threads. It depends only on the bodies and their
+/// contacts: not on the order in which they came, what the search for pairs remembers, or the threads. That lets a
+/// snapshot hold all that matters.
+class World final
+    : public WorldParts
+    , public btDiscreteDynamicsWorld
 {
+public:
     explicit World( const PxParallelRunner& runner );
 
-    void Step( float seconds, std::vector<Body*>& moved );
+    /// Finds how fast the bodies are after a step: `GetAwake` tells which, and `Move` takes them along.
+    void Solve( float seconds );
+
+    std::span<Body* const> GetAwake() const { return m_awake; }
+
+    void Move( Body& body ) const;
+
+    /// Sleepers keep the contacts that they had, unless they are asked for expressly.
+    void FindContacts( bool amongSleepers = false );
 
 private:
-    /// Bodies are stopped by the layer's own sweeps, which also know those of several shapes.
-    void createPredictiveContacts( btScalar ) override {}
+    Body& GetBody( std::size_t motion ) const
+    {
+        return static_cast<Body&>( *m_nonStaticRigidBodies[int( motion - 1 )] );
+    }
 
-    /// Bullet's own does all this for those that sleep as well. Gravity is the only force there is.
-    void predictUnconstraintMotion( btScalar seconds ) override;
+    /// Finds who is awake, and who is near whom.
+    void Prepare();
 
-    /// Bodies wake and sleep together if they touch; for Bullet's own it is enough that they are a pair.
-    void calculateSimulationIslands() override;
+    /// For a body whose box has left its leaf in the search tree: moves that, and looks for new pairs.
+    void FindPairs( Body& body );
 
-    void updateActivationState( btScalar seconds ) override;
+    void FindContacts( btBroadphasePair& pair );
+    void Forget( btBroadphasePair& pair );
+
+    /// Adds the touches of a pair to a list.
+    void Note( const btBroadphasePair& pair, btManifoldArray& manifolds, std::vector<Touch>& touches );
+
+    /// Wakes and puts to sleep.
+    void JoinIslands();
+
+    std::vector<Body*> m_awake;
+    std::vector<Motion> m_motions; ///< of each body that can move, after that of all others
+    std::vector<std::vector<Touch>> m_found;
+    std::atomic<bool> m_meetsSleepers = false;
+
+    std::vector<std::uint8_t> m_marks; ///< of each body that can move
+    Islands m_islands;
+    std::vector<Touch> m_touches;
 };
 
 } // namespace physx::detail
