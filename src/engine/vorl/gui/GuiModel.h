@@ -30,9 +30,9 @@ public:
     }
 
     /// Takes all these values in place of the present ones.
-    void Assign( Database values )
+    void Assign( const Database& values )
     {
-        m_values = std::move( values );
+        m_values = values; // into the memory that it has
         ++m_changeCount;
     }
 

@@ -1,5 +1,7 @@
 #include <vorl/gui/item/GuiTextLine.h>
 
+#include <algorithm>
+
 #include <vorl/base/Utf8.h>
 #include <vorl/gui/GuiScene.h>
 #include <vorl/gui/definition/GuiResources.h>
@@ -73,7 +75,9 @@ bool GuiTextLine::SetProperty( UtfStringView key, const ValueVariant& value )
 void GuiTextLine::Refresh()
 {
     GuiItem::Refresh();
-    if ( m_showsFields || m_seenTranslations != Dictionary::Instance()->GetEdition() )
+    const auto isShown = [model = GetModel()]( const ShownField& field ) { return field.IsIn( model ); };
+    if ( m_seenTranslations != Dictionary::Instance()->GetEdition() ||
+         !std::ranges::all_of( m_fields, isShown ) )
         Compose();
 }
 
@@ -88,9 +92,9 @@ void GuiTextLine::Compose()
     UtfString text = m_text;
     if ( m_translates && !m_isPlain )
         Dictionary::Instance()->FindTranslation( m_text, text );
-    m_showsFields = !m_isPlain && text.View().find( "<$" ) != UtfStringView::npos;
-
-    Vector<TextChar> characters = m_isPlain ? ParsePlainText( text ) : ParseMarkup( text, GetModel() );
+    m_fields.clear();
+    Vector<TextChar> characters =
+        m_isPlain ? ParsePlainText( text ) : ParseMarkup( text, GetModel(), m_fields );
     for ( TextChar& character : characters )
         if ( m_isPassword )
             character.code = '*';

@@ -63,11 +63,11 @@ private:
     bool m_hasCapitals;
     bool m_isPlain = false;
     bool m_isPassword = false;
-    bool m_showsFields = false; ///< of the model
     std::uint64_t m_seenTranslations = 0;
     Math::Vector2 m_maxSize;
     SharedPtr<const GuiTextStyleDef> m_style;
-    SharedPtr<Font> m_font; ///< null when the system has none at all
+    SharedPtr<Font> m_font;      ///< null when the system has none at all
+    Vector<ShownField> m_fields; ///< in the characters
     Vector<TextChar> m_characters;
     TextLayout m_layout;
 };

@@ -40,7 +40,18 @@ static Optional<Math::Vector3> ParseColorTag( UtfStringView tag )
     return std::nullopt;
 }
 
-Vector<TextChar> ParseMarkup( UtfStringView text, const GuiModel* model )
+static const ValueVariant* Find( const GuiModel* model, StringHash key )
+{
+    return model ? model->Find( key ) : nullptr;
+}
+
+bool ShownField::IsIn( const GuiModel* model ) const
+{
+    const ValueVariant* const present = Find( model, key );
+    return present ? value == *present : !value;
+}
+
+Vector<TextChar> ParseMarkup( UtfStringView text, const GuiModel* model, Vector<ShownField>& fields )
 {
     Vector<TextChar> characters;
     Vector<Optional<Math::Vector3>> colors( 1 );
@@ -57,9 +68,15 @@ Vector<TextChar> ParseMarkup( UtfStringView text, const GuiModel* model )
             colors.push_back( color );
         else if ( !tag.starts_with( "<$" ) )
             Append( characters, tag, colors.back() );
-        else if ( const ValueVariant* value =
-                      model ? model->Find( tag.substr( 2, tag.size() - 3 ) ) : nullptr )
-            Append( characters, GuiValueToText( *value ), colors.back() );
+        else
+        {
+            ShownField& field = fields.emplace_back( ShownField{ tag.substr( 2, tag.size() - 3 ), {} } );
+            if ( const ValueVariant* const value = Find( model, field.key ) )
+            {
+                field.value = *value;
+                Append( characters, GuiValueToText( *value ), colors.back() );
+            }
+        }
     }
     Append( characters, text, colors.back() );
     return characters;
