@@ -38,10 +38,30 @@ std::array<std::uint32_t, 3> GetFirstPoint( const Touch& touch )
         FromBullet( touch.manifold->getContactPoint( 0 ).m_localPointA ) );
 }
 
-void Sort( std::span<Touch> touches )
+void SortFew( std::span<Touch> touches )
 {
     std::ranges::sort( touches, []( const Touch& a, const Touch& b )
         { return a.order != b.order ? a.order < b.order : GetFirstPoint( a ) < GetFirstPoint( b ); } );
+}
+
+/// `room` is for as many.
+void Sort( std::span<Touch> touches, Touch* room )
+{
+    if ( touches.size() <= cManyTouches )
+        return SortFew( touches );
+    // Their orders are spread evenly, so that few begin with the same bits.
+    constexpr int cBits = 12;
+    std::array<std::uint32_t, 1 << cBits> ends{};
+    const auto getEnd = [&]( const Touch& touch ) -> std::uint32_t&
+    { return ends[touch.order >> ( 64 - cBits )]; };
+    for ( const Touch& touch : touches )
+        ++getEnd( touch );
+    std::exclusive_scan( ends.begin(), ends.end(), ends.begin(), 0u );
+    for ( const Touch& touch : touches )
+        room[getEnd( touch )++] = touch;
+    std::copy_n( room, touches.size(), touches.begin() );
+    for ( auto first = touches.begin(); const std::uint32_t end : ends )
+        SortFew( { std::exchange( first, touches.begin() + end ), touches.begin() + end } );
 }
 
 /// Makes a list long enough, and leaves its room as it is when less is needed.
@@ -143,7 +163,7 @@ std::vector<Solver::Colour> Solver::Arrange( std::span<const Islands::Range> isl
     for ( const Islands::Range& island : islands )
     {
         const std::span touches = m_touches.subspan( island.first, island.end - island.first );
-        Sort( touches );
+        Sort( touches, &m_sorted[island.first] );
         Paint( touches, &m_colours[island.first], sizes );
     }
 
