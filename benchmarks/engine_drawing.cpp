@@ -5,8 +5,9 @@
 
 #include <engine/drawing/DrawingRig.h>
 #include <engine/drawing/TestMaterials.h>
-#include <vorl/drawing/ViewRecorder.h>
-#include <vorl/world/RunInParallel.h>
+#include <vorl/drawing/FrameRecorder.h>
+
+#include "PinThreads.h"
 
 using namespace Vorl;
 
@@ -58,24 +59,27 @@ void CollectOrderAndGroup( benchmark::State& state )
     Cubes cubes( cEntries, { "plain", "shaded", "sky", "glass", "stone", "grass" } );
     ViewQueue queue;
     for ( auto _ : state )
+    {
         queue.Collect( cubes.frame->cameras[0], {}, false );
+        queue.MakeBatches( std::array<const ViewQueue*, 1>{ &queue } );
+    }
     state.counters["batches"] = double( queue.GetBatches().size() );
 }
 
-/// On so many threads.
-void RecordEightViews( benchmark::State& state )
+/// So many views on so many threads.
+void RecordViews( benchmark::State& state )
 {
-    constexpr std::size_t cViews = 8;
     Cubes cubes( 10'000, { "plain", "shaded", "sky", "grass" } );
     DrawingSetup setup;
     cubes.backend->setDepthBufferFor( *( setup.views["main"].target = cubes.AddTarget( "picture" ) ) );
     FramePlan plan;
     plan.Make( *cubes.frame, setup );
-    std::deque<ViewRecorder> recorders;
+    plan.views.resize( state.range( 0 ), plan.views.at( 0 ) );
+    FrameRecorder recorder( *cubes.backend );
     std::vector<Ogre::RenderContext*> contexts;
-    while ( recorders.size() < cViews )
-        contexts.push_back( &recorders.emplace_back( *cubes.backend, !contexts.empty() ).GetContext() );
+    PinThreads();
 
+    double best = 1; // tells more than the mean while other programs run
     for ( int frame = 0; auto _ : state )
     {
         // Each context and each buffer has two sets of memory, whose first use does not count.
@@ -85,26 +89,31 @@ void RecordEightViews( benchmark::State& state )
             cubes.backend->beginFrame();
             GetUniformBufferAllocator().MapAll();
             const auto start = std::chrono::steady_clock::now();
-            RunInParallel(
-                cViews, [&]( std::size_t view ) { recorders[view].Record( plan, 0 ); },
-                int( state.range() ) );
+            recorder.Record( plan, int( state.range( 1 ) ) );
             taken = std::chrono::steady_clock::now() - start;
             GetUniformBufferAllocator().UnmapAll();
+            contexts.clear();
+            recorder.AddContextsTo( contexts );
             ExecuteContexts( *cubes.backend, contexts );
             cubes.machine.Finish();
         } while ( ++frame <= 2 );
         state.SetIterationTime( taken.count() );
+        best = std::min( best, taken.count() );
     }
-    state.counters["draws"] = double( cViews * contexts[0]->getStatistics().batches );
+    state.counters["best ms"] = best * 1000;
+    std::size_t draws = 0;
+    for ( const Ogre::RenderContext* context : contexts )
+        draws += context->getStatistics().batches;
+    state.counters["draws"] = double( draws );
 }
 
 } // namespace
 
 BENCHMARK( SortPlainKeys )->Unit( benchmark::kMillisecond );
 BENCHMARK( CollectOrderAndGroup )->Unit( benchmark::kMillisecond )->Iterations( 50 );
-BENCHMARK( RecordEightViews )
+BENCHMARK( RecordViews )
     ->Unit( benchmark::kMillisecond )
-    ->Arg( 1 )
-    ->Arg( 8 )
+    ->ArgNames( { "views", "threads" } )
+    ->ArgsProduct( { { 1, 8 }, { 1, 8 } } )
     ->UseManualTime()
-    ->Iterations( 20 );
+    ->Iterations( 100 );

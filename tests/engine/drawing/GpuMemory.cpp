@@ -23,27 +23,34 @@ struct GpuMemory
 
 TEST_F( GpuMemory, ThreadsGetPiecesThatBeginAtWholeVerticesAndNeverOverlap )
 {
-    VertexBufferAllocator allocator( 4000 );
-    EXPECT_FALSE( allocator.Allocate( 1 ) );
-    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
-    allocator.MapAll();
-    std::vector<GpuAllocation<Ogre::HardwareVertexBuffer>> pieces( 400 );
+    for ( const std::size_t blockSize : { 4'000, 400'000 } )
     {
-        std::vector<std::jthread> threads;
-        for ( std::size_t first = 0; first < 4; ++first )
-            threads.emplace_back(
-                [&, first]
-                {
-                    for ( std::size_t i = first; i < pieces.size(); i += 4 )
-                        pieces[i] = allocator.Allocate( 440, 44 );
-                } );
-    }
-    std::ranges::sort( pieces, {}, []( const auto& piece ) { return piece.m_address; } );
-    for ( std::size_t i = 1; i < pieces.size(); ++i )
-    {
-        EXPECT_GE( pieces[i].m_address - pieces[i - 1].m_address, 440 );
-        EXPECT_EQ( pieces[i].m_offset % 44, 0u );
-        EXPECT_LE( pieces[i].m_offset + 440, pieces[i].m_buffer->getSizeInBytes() );
+        VertexBufferAllocator allocator( blockSize );
+        EXPECT_FALSE( allocator.Allocate( 1 ) );
+        EXPECT_EQ( reports.TakeAssertions().size(), 1u );
+        std::vector<GpuAllocation<Ogre::HardwareVertexBuffer>> pieces( 400 );
+        for ( int round = 0; round < 2; ++round )
+        {
+            allocator.MapAll();
+            {
+                std::vector<std::jthread> threads;
+                for ( std::size_t first = 0; first < 4; ++first )
+                    threads.emplace_back(
+                        [&, first]
+                        {
+                            for ( std::size_t i = first; i < pieces.size(); i += 4 )
+                                pieces[i] = allocator.Allocate( 440, 44 );
+                        } );
+            }
+            std::ranges::sort( pieces, {}, []( const auto& piece ) { return piece.m_address; } );
+            for ( std::size_t i = 1; i < pieces.size(); ++i )
+            {
+                EXPECT_GE( pieces[i].m_address - pieces[i - 1].m_address, 440 );
+                EXPECT_EQ( pieces[i].m_offset % 44, 0u );
+                EXPECT_LE( pieces[i].m_offset + 440, pieces[i].m_buffer->getSizeInBytes() );
+            }
+            allocator.UnmapAll();
+        }
     }
 }
 

@@ -3,10 +3,12 @@
 #include <thread>
 
 #include <support/Eventually.h>
+#include <vorl/drawing/FrameRecorder.h>
 #include <vorl/drawing/GraphicsSettings.h>
 #include <vorl/drawing/ParticleTechniqueGenerator.h>
 #include <vorl/material/Material.h>
 #include <vorl/material/Texture.h>
+#include <vorl/platform/Thread.h>
 #include <vorl/scene/LightComponent.h>
 
 struct Views
@@ -118,6 +120,53 @@ TEST_F( DrawingTest, SeventyThousandStonesTakeTwoDraws )
     const Works work = DrawFrame();
     ASSERT_EQ( work.size(), 2u );
     EXPECT_EQ( work[0].draw.instances + work[1].draw.instances, 70'000u );
+}
+
+TEST_P( Views, ALargeViewIsDrawnInOneOrderByAnyNumberOfThreads )
+{
+    Start( GetParam() );
+    Gpu::GetMachine().draws = false;
+    const char* const materials[] = { "plain", "glass", "shaded", "stone", "layered", "sky" };
+    for ( int i = 0; i < 2000; ++i )
+        Spawn( MakeCube( materials[i % 7 % 6] ), { 10 + i * 37 % 1000 * 0.05f, 0, 0 } );
+
+    struct Listener final : RenderFrameListener
+    {
+        void FrameEnd( RenderFrame& frame ) override { record( frame ); }
+
+        std::function<void( RenderFrame& )> record;
+    };
+
+    DrawingSetup setup;
+    backend->setDepthBufferFor( *( setup.views["main"].target = AddTarget( "picture" ) ) );
+    FrameRecorder frameRecorder( *backend );
+    std::vector<std::vector<std::tuple<const Gpu::Pipeline*, unsigned, float>>> orders;
+    Listener listener;
+    listener.record = [&]( RenderFrame& frame )
+    {
+        FramePlan plan;
+        plan.Make( frame, setup );
+        for ( const unsigned threads : { 1, 3, 8 } )
+        {
+            backend->beginFrame();
+            ForEachFrameAllocator( []( auto& allocator ) { allocator.MapAll(); } );
+            frameRecorder.Record( plan, int( threads ) );
+            ForEachFrameAllocator( []( auto& allocator ) { allocator.UnmapAll(); } );
+            std::vector<Ogre::RenderContext*> contexts;
+            frameRecorder.AddContextsTo( contexts );
+            EXPECT_EQ( contexts.size(), std::min( threads, GetHardwareThreadCount() ) );
+            ExecuteContexts( *backend, contexts );
+            auto& order = orders.emplace_back();
+            for ( const Gpu::Work& draw : recorder->Take() )
+                order.emplace_back( draw.pipeline.get(), draw.draw.instances, GetWorldX( draw ) );
+        }
+    };
+    world->Update( cStep );
+    GraphicsFrameDriver( scene, listener ).DrawFrame( cStep );
+    ASSERT_EQ( orders.size(), 3u );
+    EXPECT_GT( orders[0].size(), 1500u );
+    EXPECT_EQ( orders[0], orders[1] );
+    EXPECT_EQ( orders[0], orders[2] );
 }
 
 TEST_F( DrawingTest, GroupsRiseAndWhatIsTransparentComesLastFromBackToFront )

@@ -6,6 +6,7 @@
 #include <vorl/blueprint/EntityTemplate.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/material/Material.h>
+#include <vorl/platform/Thread.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/scene/LightComponent.h>
@@ -76,6 +77,32 @@ TEST_F( HandOver, CommandsThatMeetTheFlushRunOnceAndInOrder )
         Step();
     Step();
     EXPECT_THAT( counters, testing::Each( cCount ) );
+}
+
+TEST_F( HandOver, PicturesBetweenTwoStatesTakeAQuarterOfTheTime )
+{
+    static constexpr auto cWork = 5ms;
+
+    struct Worker final : RenderFrameListener
+    {
+        void FrameEnd( RenderFrame& ) override
+        {
+            for ( const auto before = GetThreadWorkTime(); GetThreadWorkTime() - before < cWork; )
+                ;
+            ++pictures;
+        }
+
+        std::atomic<int> pictures = 0;
+    };
+
+    Worker worker;
+    const auto start = std::chrono::steady_clock::now();
+    {
+        GraphicsFrameDriver drawing( scene, worker );
+        drawing.StartThread();
+        EXPECT_TRUE( Eventually( [&] { return worker.pictures > 5; } ) );
+    }
+    EXPECT_LE( ( worker.pictures - 1 ) * 4 * cWork, std::chrono::steady_clock::now() - start );
 }
 
 namespace

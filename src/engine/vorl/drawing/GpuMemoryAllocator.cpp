@@ -14,6 +14,9 @@ namespace
 /// A buffer goes when it has not been needed in so many rounds.
 constexpr int cMostIdleRounds = 16;
 
+// How much a thread takes at a time for small pieces.
+constexpr std::size_t cMostRoom = 64 * 1024, cLeastRoomsPerBlock = 16, cLeastPiecesPerRoom = 8;
+
 template<class Buffer>
 std::shared_ptr<Buffer> CreateBuffer(
     Ogre::RenderBufferManager& buffers, std::size_t size, Ogre::HardwareBuffer::Usage usage )
@@ -27,6 +30,22 @@ std::shared_ptr<Buffer> CreateBuffer(
         return buffers.createUniformBuffer( size, usage );
     else
         return buffers.createUnorderedAccessBuffer( size, usage );
+}
+
+constexpr std::size_t cNoRoom = ~std::size_t();
+
+/// Where a piece begins that has been taken from what is used up to there; cNoRoom when it does not fit.
+std::size_t Take( std::atomic<std::size_t>& used, std::size_t end, std::size_t size, std::size_t elementSize )
+{
+    for ( std::size_t before = used.load( std::memory_order_relaxed );; )
+    {
+        const std::size_t start = RoundUp( before, elementSize );
+        if ( start > end || size > end - start )
+            return cNoRoom;
+        if ( used.compare_exchange_weak( before, RoundUp( start + size, UniformBufferAllocator::cAlignment ),
+                 std::memory_order_relaxed ) )
+            return start;
+    }
 }
 
 } // namespace
@@ -69,6 +88,46 @@ GpuAllocation<Buffer> GpuMemoryAllocator<Buffer>::Allocate( std::size_t size, st
     }
 
     elementSize = std::max<std::size_t>( elementSize, 1 );
+    const std::size_t roomSize = std::min( cMostRoom, m_defaultBlockSize / cLeastRoomsPerBlock );
+    return std::max( size, elementSize ) <= roomSize / cLeastPiecesPerRoom
+               ? AllocateFromRoom( size, elementSize, roomSize )
+               : AllocateFromBlock( size, elementSize );
+}
+
+template<class Buffer>
+GpuAllocation<Buffer> GpuMemoryAllocator<Buffer>::AllocateFromRoom(
+    std::size_t size, std::size_t elementSize, std::size_t roomSize )
+{
+    std::atomic<Room*>& own = m_slots[GetThreadSlot()].room;
+    for ( ;; )
+    {
+        if ( Room* const room = own.load( std::memory_order_acquire ) )
+            if ( const std::size_t start = Take( room->used, room->end, size, elementSize );
+                 start != cNoRoom )
+            {
+                GpuAllocation<Buffer> piece = room->whole;
+                piece.m_offset = start;
+                if ( piece.m_address )
+                    piece.m_address += start - room->whole.m_offset;
+                return piece;
+            }
+        const auto whole = AllocateFromBlock( roomSize, 1 );
+        if ( !whole )
+            return {};
+        const std::lock_guard lock( m_mutex );
+        Room& room = m_roomCount == m_rooms.size() ? m_rooms.emplace_back() : m_rooms[m_roomCount];
+        ++m_roomCount;
+        room.whole = whole;
+        room.end = whole.m_offset + roomSize;
+        room.used = whole.m_offset;
+        own.store( &room, std::memory_order_release );
+    }
+}
+
+template<class Buffer>
+GpuAllocation<Buffer> GpuMemoryAllocator<Buffer>::AllocateFromBlock(
+    std::size_t size, std::size_t elementSize )
+{
     if ( const auto piece = TryAllocate( size, elementSize ) )
         return piece;
     const std::lock_guard lock( m_mutex );
@@ -80,15 +139,10 @@ template<class Buffer>
 GpuAllocation<Buffer> GpuMemoryAllocator<Buffer>::TryAllocate( std::size_t size, std::size_t elementSize )
 {
     for ( Block* block = m_newest.load( std::memory_order_acquire ); block; block = block->next )
-        for ( std::size_t used = block->used.load( std::memory_order_relaxed );; )
-        {
-            const std::size_t start = RoundUp( used, elementSize );
-            if ( start > block->size || size > block->size - start || !block->memory != !KeepsMapped() )
-                break;
-            if ( block->used.compare_exchange_weak(
-                     used, RoundUp( start + size ), std::memory_order_relaxed ) )
+        if ( !block->memory == !KeepsMapped() )
+            if ( const std::size_t start = Take( block->used, block->size, size, elementSize );
+                 start != cNoRoom )
                 return block->At( start );
-        }
     return {};
 }
 
@@ -144,6 +198,7 @@ void GpuMemoryAllocator<Buffer>::MapAll()
     { return ( block->idleRounds = block->used ? 0 : block->idleRounds + 1 ) > cMostIdleRounds; };
     m_shelves.clear();
     m_newest = nullptr;
+    ForgetRooms();
     m_blocks.erase( std::remove_if( m_blocks.begin(), m_blocks.end(), isIdle ), m_blocks.end() );
     for ( const UniquePtr<Block>& block : m_blocks )
     {
@@ -171,6 +226,14 @@ void GpuMemoryAllocator<Buffer>::FillShelves()
 }
 
 template<class Buffer>
+void GpuMemoryAllocator<Buffer>::ForgetRooms()
+{
+    for ( Slot& slot : m_slots )
+        slot.room = nullptr;
+    m_roomCount = 0;
+}
+
+template<class Buffer>
 void GpuMemoryAllocator<Buffer>::UnmapAll()
 {
     m_isMapped = false;
@@ -188,6 +251,7 @@ void GpuMemoryAllocator<Buffer>::ReleaseAll()
     const bool wasMapped = m_isMapped;
     UnmapAll();
     m_newest = nullptr;
+    ForgetRooms();
     m_shelves.clear();
     m_blocks.clear();
     m_isMapped = wasMapped;

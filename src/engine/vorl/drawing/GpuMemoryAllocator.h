@@ -1,11 +1,13 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <deque>
 #include <mutex>
 
 #include <contrib/ogre/render/RenderBuffers.h>
 #include <vorl/base/Vector.h>
+#include <vorl/concurrent/ThreadSlot.h>
 #include <vorl/memory/RoundUp.h>
 #include <vorl/memory/UniquePtr.h>
 
@@ -28,8 +30,8 @@ struct GpuAllocation
     const std::shared_ptr<Buffer>& Share() const { return *m_owner; }
 };
 
-/// Hands out pieces of large buffers to any number of threads, with a lock only when it needs another buffer. All
-/// pieces come back with the next MapAll, and are handed out again.
+/// Hands out pieces of large buffers to any number of threads. For small ones each thread takes more room at a time, so
+/// that they seldom meet. All pieces come back with the next MapAll, and are handed out again.
 ///
 ///     if ( const auto piece = GetParticleBufferList().Allocate( count * sizeof( Vertex ), sizeof( Vertex ) ) )
 ///     {
@@ -88,9 +90,22 @@ private:
         std::byte* memory = nullptr;
         Block* next = nullptr; ///< of the shared ones
         int idleRounds = 0;
-        std::atomic<std::size_t> used = 0;
+        alignas( 64 ) std::atomic<std::size_t> used = 0; ///< apart from what all threads read
 
         GpuAllocation<Buffer> At( std::size_t offset ) const;
+    };
+
+    /// The part of a block that a thread has taken for small pieces.
+    struct Room
+    {
+        GpuAllocation<Buffer> whole;
+        std::size_t end = 0;
+        alignas( 64 ) std::atomic<std::size_t> used = 0; ///< from the beginning of the block on
+    };
+
+    struct alignas( 64 ) Slot
+    {
+        std::atomic<Room*> room = nullptr;
     };
 
     /// The blocks of one size, where each piece has its own.
@@ -103,19 +118,25 @@ private:
 
     bool KeepsMapped() const { return m_usage & Ogre::HardwareBuffer::HBU_DISCARDABLE; }
 
+    GpuAllocation<Buffer> AllocateFromRoom( std::size_t size, std::size_t elementSize, std::size_t roomSize );
+    GpuAllocation<Buffer> AllocateFromBlock( std::size_t size, std::size_t elementSize );
     GpuAllocation<Buffer> TryAllocate( std::size_t size, std::size_t elementSize );
     GpuAllocation<Buffer> TakeSmallestBlock( std::size_t size );
     GpuAllocation<Buffer> AddBlock( std::size_t taken );
     void Map( Block& block ) const;
     void FillShelves();
+    void ForgetRooms();
 
     std::size_t m_defaultBlockSize;
     const Ogre::HardwareBuffer::Usage m_usage;
     bool m_isMapped = false;
     std::atomic<Block*> m_newest = nullptr;
     std::deque<Shelf> m_shelves; ///< from the smallest up
-    std::mutex m_mutex;          ///< for adding to the next one
+    std::array<Slot, cThreadSlots> m_slots;
+    std::mutex m_mutex; ///< for adding to what follows
     Vector<UniquePtr<Block>> m_blocks;
+    std::deque<Room> m_rooms; ///< those that are in use first
+    std::size_t m_roomCount = 0;
 };
 
 using UniformBufferAllocator = GpuMemoryAllocator<Ogre::HardwareUniformBuffer>;

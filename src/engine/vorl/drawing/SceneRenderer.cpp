@@ -4,15 +4,14 @@
 #include <OgreRoot.h>
 
 #include <vorl/base/SmallVector.h>
+#include <vorl/drawing/FrameRecorder.h>
 #include <vorl/drawing/GraphicsSettings.h>
 #include <vorl/drawing/OverlayRecorder.h>
 #include <vorl/drawing/RunGuarded.h>
-#include <vorl/drawing/ViewRecorder.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/scene/Renderable.h>
-#include <vorl/world/RunInParallel.h>
 
 namespace Vorl
 {
@@ -28,6 +27,7 @@ SceneRenderer::SceneRenderer( Ogre::RenderBackend& backend, SharedPtr<GraphicsSc
     , m_wanted( FindFunctionality( "default", backend ) )
     , m_madeBy( m_wanted )
     , m_functionality( m_madeBy( backend, *m_scene ) )
+    , m_frameRecorder( MakeUnique<FrameRecorder>( backend ) )
 {
     const Ogre::RenderCapabilities& card = backend.getCapabilities();
     m_setup.bindsAtOffsets = card.constantBufferOffsets && g_disableConstantOffset.Get() == 0;
@@ -114,7 +114,10 @@ void SceneRenderer::FrameEnd( RenderFrame& frame )
 
     const std::lock_guard lock( m_mutex );
     if ( !RunGuarded( [&] { RecordViews( frame ); } ) )
+    {
         m_plan.views.clear();
+        m_frameRecorder->Record( m_plan );
+    }
     const bool hasOverlays = !m_setup.overlays.empty() && RunGuarded( [&] { RecordOverlays(); } );
     {
         const ProfilerScope zone( "GlobalBufferUnlock" );
@@ -122,8 +125,7 @@ void SceneRenderer::FrameEnd( RenderFrame& frame )
     }
     m_functionality->Execute();
     m_recorded.clear();
-    for ( std::size_t i = 0; i < m_plan.views.size(); ++i )
-        m_recorded.push_back( &m_recorders[i]->GetContext() );
+    m_frameRecorder->AddContextsTo( m_recorded );
     if ( hasOverlays )
         m_recorded.push_back( &m_overlayRecorder->GetContext() );
     EnterHistory();
@@ -136,10 +138,7 @@ void SceneRenderer::RecordViews( RenderFrame& frame )
     m_plan.Make( frame, m_setup );
     for ( const PlannedView& view : m_plan.views )
         m_backend.setDepthBufferFor( *view.setup->target );
-    while ( m_recorders.size() < m_plan.views.size() )
-        m_recorders.push_back( MakeUnique<ViewRecorder>( m_backend, !m_recorders.empty() ) );
-    RunInParallel(
-        m_plan.views.size(), [this]( std::size_t index ) { m_recorders[index]->Record( m_plan, index ); } );
+    m_frameRecorder->Record( m_plan );
 }
 
 void SceneRenderer::RecordOverlays()
@@ -171,13 +170,10 @@ void SceneRenderer::EnterHistory()
     DrawHistory& history = m_setup.history;
     history.worldMatrices.clear();
     history.viewProjections.clear();
-    for ( std::size_t i = 0; i < m_plan.views.size(); ++i )
-    {
-        const CameraValues& camera = m_plan.views[i].values;
-        history.viewProjections[camera.name] =
-            PreciseMatrix( camera.projection ) * PreciseMatrix( camera.view );
-        m_recorders[i]->AddMatricesTo( history );
-    }
+    for ( const PlannedView& view : m_plan.views )
+        history.viewProjections[view.values.name] =
+            PreciseMatrix( view.values.projection ) * PreciseMatrix( view.values.view );
+    m_frameRecorder->AddMatricesTo( history );
 }
 
 } // namespace Vorl

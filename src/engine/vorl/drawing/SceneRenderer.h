@@ -8,8 +8,8 @@
 namespace Vorl
 {
 
+class FrameRecorder;
 class OverlayRecorder;
-class ViewRecorder;
 
 /// Turns the frames of a scene into work for the graphics card, and shows the windows that it has drawn into.
 ///
@@ -71,7 +71,7 @@ private:
     std::mutex m_mutex; ///< guards the next one
     DrawingSetup m_setup;
     FramePlan m_plan;
-    Vector<UniquePtr<ViewRecorder>> m_recorders; ///< one for each view, at least
+    UniquePtr<FrameRecorder> m_frameRecorder;
     UniquePtr<OverlayRecorder> m_overlayRecorder;
     std::vector<Ogre::RenderContext*> m_recorded;
     float m_lastSeconds = 0;

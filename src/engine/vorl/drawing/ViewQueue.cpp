@@ -2,10 +2,10 @@
 
 #include <bit>
 
-#include <boost/sort/pdqsort/pdqsort.hpp>
-
+#include <vorl/base/SortByKey.h>
 #include <vorl/drawing/FlatRenderableViewer.h>
 #include <vorl/drawing/PassState.h>
+#include <vorl/drawing/RunGuarded.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/scene/Renderable.h>
 #include <vorl/scene/RenderableFrameNodeMemory.h>
@@ -41,12 +41,12 @@ Key MakeOpaqueKey( const PassSubmitEntry& entry, std::size_t placeInMaterial, st
         .Then( !( entry.flags & PassSubmitEntry::SharesDraws ), 1 );
 }
 
-/// `z` falls with the distance. What is equally far stays in the order in which it came.
-Key MakeTransparentKey( const PassSubmitEntry& entry, float z, std::size_t index )
+/// `z` falls with the distance.
+Key MakeTransparentKey( const PassSubmitEntry& entry, float z )
 {
     const auto bits = std::bit_cast<std::uint32_t>( z );
     const std::uint32_t rising = std::signbit( z ) ? ~bits : bits | 1u << 31;
-    return Key{ entry.submitKey }.Then( true, 1 ).Then( rising, 32 ).Then( index, 23 );
+    return Key{ entry.submitKey }.Then( true, 1 ).Then( rising, 32 ).Then( 0, 23 );
 }
 
 /// The flags of the node that an entry is for.
@@ -71,7 +71,7 @@ bool CanFollow( const PassSubmitEntry& a, const PassSubmitEntry& b, const PassSt
 
 } // namespace
 
-void ViewQueue::Collect( const GraphicsCamera& camera, GroupRange groups, bool isShadowView )
+void ViewQueue::Collect( const GraphicsCamera& camera, GroupRange groups, bool isShadowView, ViewShare share )
 {
     const ProfilerScope zone( "ViewCollect" );
     m_groups = groups;
@@ -79,18 +79,19 @@ void ViewQueue::Collect( const GraphicsCamera& camera, GroupRange groups, bool i
     m_depthRow = camera.view.GetViewMatrix().rows[2];
     m_entries.clear();
     m_items.clear();
-    m_batches.clear();
 
-    const std::span<const VisibleRecord> records( camera.visible.data(), camera.visible.size() );
+    const auto getBegin = [&]( std::size_t index )
+    { return camera.visible.data() + camera.visible.size() * index / share.count; };
+    const std::span records( getBegin( share.index ), getBegin( share.index + 1 ) );
     for ( int kind = 0; kind < RT_COUNT; ++kind )
     {
         const auto type = RenderableType( kind );
-        GetViewer( type ).ViewCollect(
-            *this, std::ranges::equal_range( records, type, {}, &VisibleRecord::type ) );
+        const std::span<const VisibleRecord> ofKind =
+            std::ranges::equal_range( records, type, {}, &VisibleRecord::type );
+        if ( !ofKind.empty() )
+            RunGuarded( [&] { GetViewer( type ).ViewCollect( *this, ofKind ); } );
     }
-    boost::sort::pdqsort_branchless( m_items.data(), m_items.data() + m_items.size(),
-        []( const Item& a, const Item& b ) { return a.key < b.key; } );
-    MakeBatches();
+    SortByKey( m_items, m_spare, GetKey );
 }
 
 void ViewQueue::Add( const PassSubmitEntry& entry, PassList passes, const Math::Vector3& position )
@@ -137,19 +138,81 @@ void ViewQueue::Enter( std::size_t first, const Math::Vector3& position )
         isTransparent |= state.isTransparent;
         const Key key =
             isTransparent
-                ? MakeTransparentKey( entry,
-                      ( m_depthRow * Math::Vector4( position.x, position.y, position.z, 1 ) ).Sum(), index )
+                ? MakeTransparentKey(
+                      entry, ( m_depthRow * Math::Vector4( position.x, position.y, position.z, 1 ) ).Sum() )
                 : MakeOpaqueKey( entry, index - first, state.number );
         m_items.push_back( { key.bits, index } );
     }
 }
 
-void ViewQueue::MakeBatches()
+ViewQueue::Cut ViewQueue::FindCut( std::span<const ViewQueue* const> queues, std::size_t index )
 {
-    m_ordered.resize( m_items.size() );
+    constexpr std::size_t cSamples = 256;
+    Cut cut;
+    std::size_t total = 0;
+    for ( const ViewQueue* const queue : queues )
+        total += cut.emplace_back( queue->m_items.size() );
+    if ( index == queues.size() )
+        return cut;
+
+    // The key in the middle of what is to come before and what is not.
+    const std::size_t wanted = total * index / queues.size(), step = total / cSamples + 1;
+    SmallVector<std::uint64_t, 2 * cSamples> samples;
+    for ( const ViewQueue* const queue : queues )
+        for ( std::size_t i = 0; i < queue->m_items.size(); i += step )
+            samples.push_back( queue->m_items.data()[i].key );
+    if ( samples.empty() )
+        return cut;
+    const auto middle = samples.begin() + std::min( wanted / step, samples.size() - 1 );
+    std::nth_element( samples.begin(), middle, samples.end() );
+
+    // Of those that have this key, the first come before too; but none if they share a draw.
+    SmallVector<std::size_t, 16> equal;
+    std::size_t before = 0;
+    bool sharesDraws = false;
+    for ( std::size_t i = 0; i < queues.size(); ++i )
+    {
+        const Vector<Item>& items = queues[i]->m_items;
+        const auto found =
+            std::ranges::equal_range( std::span( items.data(), items.size() ), *middle, {}, &Item::key );
+        cut[i] = found.data() - items.data();
+        equal.push_back( found.size() );
+        before += cut[i];
+        if ( !found.empty() )
+            sharesDraws |= queues[i]->GetState( queues[i]->m_entries[found.front().index] ).isInstanced;
+    }
+    for ( std::size_t i = 0; i < queues.size() && before < wanted && !sharesDraws; ++i )
+    {
+        const std::size_t taken = std::min( equal[i], wanted - before );
+        cut[i] += taken;
+        before += taken;
+    }
+    return cut;
+}
+
+void ViewQueue::MakeBatches( std::span<const ViewQueue* const> queues, std::size_t index )
+{
+    const ProfilerScope zone( "ViewMakeBatches" );
+    constexpr int cQueueShift = 32;
+    if ( queues.size() > 1 )
+    {
+        const Cut begin = FindCut( queues, index ), end = FindCut( queues, index + 1 );
+        m_chosen.clear();
+        for ( std::size_t queue = 0; queue < queues.size(); ++queue )
+            for ( std::size_t i = begin[queue]; i < end[queue]; ++i )
+            {
+                const Item& item = queues[queue]->m_items.data()[i];
+                m_chosen.push_back( { item.key, queue << cQueueShift | item.index } );
+            }
+        SortByKey( m_chosen, m_spare, GetKey );
+    }
+    const Vector<Item>& items = queues.size() > 1 ? m_chosen : m_items;
+
+    m_batches.clear();
+    m_ordered.resize( items.size() );
     PassSubmitEntry* entry = m_ordered.data();
-    for ( const Item& item : m_items )
-        *entry++ = m_entries.data()[item.index];
+    for ( const Item& item : items )
+        *entry++ = queues[item.index >> cQueueShift]->m_entries.data()[std::uint32_t( item.index )];
 
     const PassSubmitEntry* const end = entry;
     for ( const PassSubmitEntry* first = m_ordered.data(); first != end; )

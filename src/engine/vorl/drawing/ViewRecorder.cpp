@@ -14,28 +14,37 @@ ViewRecorder::ViewRecorder( Ogre::RenderBackend& backend, bool isDependent )
 {
 }
 
-void ViewRecorder::Record( const FramePlan& plan, std::size_t viewIndex )
+void ViewRecorder::Begin( const FramePlan& plan, const PlannedView& view, ViewShare share )
+{
+    m_plan = &plan;
+    m_view = &view;
+    m_share = share;
+    m_shadows = { m_view - m_view->shadowCount, m_view };
+}
+
+void ViewRecorder::Collect()
+{
+    m_queue.Collect( *m_view->camera, m_view->setup->groups, m_view->IsShadow(), m_share );
+}
+
+void ViewRecorder::Record( std::span<const ViewQueue* const> queues )
 {
     const ProfilerScope zone( "RecordView" );
-    m_plan = &plan;
-    m_view = &plan.views[viewIndex];
-    m_shadows = { m_view - m_view->shadowCount, m_view };
     m_bound = {};
     m_matrices.clear();
-    const ViewSetup& setup = *m_view->setup;
-
     m_context.BeginFrame( m_view->camera->name.c_str() );
     RunGuarded(
         [&]
         {
             SetSources();
             SetTarget();
-            m_queue.Collect( *m_view->camera, setup.groups, m_view->IsShadow() );
+            m_queue.MakeBatches( queues, m_share.index );
             for ( const ViewQueue::Batch& batch : m_queue.GetBatches() )
                 RunGuarded( [&] { Draw( batch ); } );
         } );
-    if ( setup.target->getRenderTargetType() == Ogre::DrawTarget::Type::Window )
-        GetContext().restoreRenderTarget( setup.target );
+    const bool isLast = m_share.index + 1 == m_share.count;
+    if ( isLast && m_view->setup->target->getRenderTargetType() == Ogre::DrawTarget::Type::Window )
+        GetContext().restoreRenderTarget( m_view->setup->target );
     m_context.EndFrame();
     m_context.GetTables() = {};
 }
@@ -62,7 +71,7 @@ void ViewRecorder::SetTarget()
     Ogre::RenderContext& context = GetContext();
     // The first shadow of a target clears the colours of all, as not every render system can clear one alone.
     const std::uint32_t cleared = setup.clearedBuffers & ( m_view->surface > 0 ? ~Ogre::FBT_COLOUR : ~0 );
-    if ( cleared != 0 )
+    if ( cleared != 0 && m_share.index == 0 )
     {
         context.setRenderTarget( setup.target );
         context.clearFrameBuffer( cleared, setup.clearColour, setup.clearDepth, setup.clearStencil );

@@ -8,9 +8,12 @@ namespace Vorl
 
 struct UnitRecord;
 
-/// Records one view a frame, on a context of its own. Any number of them run at once.
+/// Records a share of one view a frame, on a context of its own. Any number of them run at once, and FrameRecorder is
+/// who has them do it:
 ///
-///     recorder.Record( plan, index );
+///     recorder.Begin( plan, view, share );
+///     recorder.Collect();              // when all that share the view have done so ...
+///     recorder.Record( queues );
 ///     ... execute recorder.GetContext() with the others ...
 ///     recorder.AddMatricesTo( history );
 class ViewRecorder
@@ -18,8 +21,15 @@ class ViewRecorder
 public:
     ViewRecorder( Ogre::RenderBackend& backend, bool isDependent );
 
-    /// The frame's GPU memory is mapped. A batch that fails is reported and left out.
-    void Record( const FramePlan& plan, std::size_t viewIndex );
+    void Begin( const FramePlan& plan, const PlannedView& view, ViewShare share );
+
+    void Collect();
+
+    const ViewQueue& GetQueue() const { return m_queue; }
+
+    /// The queues are those of the view's shares, in order. The frame's GPU memory is mapped. A batch that fails is
+    /// reported and left out.
+    void Record( std::span<const ViewQueue* const> queues );
 
     Ogre::RenderContext& GetContext() const { return m_context.GetRenderSystemContext(); }
 
@@ -52,6 +62,7 @@ private:
     // While it records.
     const FramePlan* m_plan = nullptr;
     const PlannedView* m_view = nullptr;
+    ViewShare m_share;
     std::span<const PlannedView> m_shadows;
     Bound m_bound;
 };

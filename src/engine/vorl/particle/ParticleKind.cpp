@@ -1,5 +1,7 @@
 // What the scene does with particles in each frame.
 
+#include <mutex>
+
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/drawing/FlatRenderableViewer.h>
 #include <vorl/particle/ParticleCommands.h>
@@ -20,6 +22,9 @@ constexpr float cCullingMargin = 5;
 
 /// An effect costs much more than a mesh, so the workers share a chunk too: so many are worth one.
 constexpr std::size_t cEffectsPerWorker = 25;
+
+/// To ask whether they are seen, so many are.
+constexpr int cEffectsPerSearch = 250;
 
 ParticleRenderable& AsParticles( SynchronizableRenderable* renderable )
 {
@@ -98,20 +103,20 @@ public:
     {
         if ( query.isShadowView )
             return;
-        world.GetStore().Visit<const ParticleComponent>(
-            [&]( Entity ent, const ParticleComponent& component )
+        std::mutex mutex; // for what has been found, whose order does not matter
+        VisitSlicesParallel( world.GetStore(), world.GetSignature<ParticleComponent>(), cEffectsPerSearch,
+            [&]( const GroupSlice& slice )
             {
-                if ( !component.GetRenderable() || !query.Accepts( component ) )
-                    return;
-                ParticleRenderable& particles = AsParticles( component.GetRenderable() );
-                const Optional<float> radius = particles.GetCullingRadius();
-                const auto* transform =
-                    radius ? world.GetStore().GetComponent<const TransformComponent>( ent ) : nullptr;
-                if ( !transform ||
-                     query.frustum.CanSee(
-                         Math::Sphere{ *radius + cCullingMargin, transform->world.position } ) ||
-                     particles.IsDueUnseen() )
-                    found.push_back( &component );
+                thread_local Vector<const RenderableComponent*> seen;
+                seen.clear();
+                slice.ForEach<const ParticleComponent>(
+                    [&]( Entity ent, const ParticleComponent& component )
+                    {
+                        if ( IsSeen( world, query, ent, component ) )
+                            seen.push_back( &component );
+                    } );
+                const std::lock_guard lock( mutex );
+                found.insert( found.end(), seen.begin(), seen.end() );
             } );
     }
 
@@ -166,6 +171,19 @@ public:
     }
 
 private:
+    static bool IsSeen( World& world, const ViewQuery& query, Entity ent, const ParticleComponent& component )
+    {
+        if ( !component.GetRenderable() || !query.Accepts( component ) )
+            return false;
+        ParticleRenderable& particles = AsParticles( component.GetRenderable() );
+        const Optional<float> radius = particles.GetCullingRadius();
+        const auto* const transform =
+            radius ? world.GetStore().GetComponent<const TransformComponent>( ent ) : nullptr;
+        return !transform ||
+               query.frustum.CanSee( Math::Sphere{ *radius + cCullingMargin, transform->world.position } ) ||
+               particles.IsDueUnseen();
+    }
+
     static void FindSeen( CameraSceneInfo& camera, std::span<const FrameNode> nodes )
     {
         const Math::Frustum frustum = camera.view.GetFrustum();

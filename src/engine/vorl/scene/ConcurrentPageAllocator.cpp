@@ -7,6 +7,7 @@
 namespace Vorl
 {
 
+/// A page, or a thread's piece of one.
 struct ConcurrentPageAllocator::Page
 {
     Page* next;
@@ -14,6 +15,13 @@ struct ConcurrentPageAllocator::Page
     std::atomic<std::size_t> taken; ///< more than there is, once something has found no room
 
     std::byte* GetStart() { return reinterpret_cast<std::byte*>( this + 1 ); }
+
+    /// Null when there is no room.
+    std::byte* Take( std::size_t size )
+    {
+        const std::size_t offset = taken.fetch_add( size, std::memory_order_relaxed );
+        return offset + size <= capacity ? GetStart() + offset : nullptr;
+    }
 };
 
 ConcurrentPageAllocator::~ConcurrentPageAllocator()
@@ -25,7 +33,22 @@ ConcurrentPageAllocator::~ConcurrentPageAllocator()
 
 void* ConcurrentPageAllocator::Allocate( std::size_t size )
 {
+    constexpr std::size_t cPieceSize = 16 * 1024, cLargestOfPiece = cPieceSize / 8;
     size = RoundUp( size );
+    if ( size > cLargestOfPiece )
+        return AllocateFromPage( size );
+    std::atomic<Page*>& piece = m_slots[GetThreadSlot()].piece;
+    if ( Page* const present = piece.load( std::memory_order_acquire ) )
+        if ( void* const memory = present->Take( size ) )
+            return memory;
+    Page* const fresh =
+        ::new ( AllocateFromPage( cPieceSize ) ) Page{ nullptr, cPieceSize - sizeof( Page ), size };
+    piece.store( fresh, std::memory_order_release );
+    return fresh->GetStart();
+}
+
+void* ConcurrentPageAllocator::AllocateFromPage( std::size_t size )
+{
     if ( size > cPageSize )
     {
         const std::lock_guard lock( m_mutex );
@@ -34,10 +57,8 @@ void* ConcurrentPageAllocator::Allocate( std::size_t size )
     for ( ;; )
     {
         Page* const page = m_current.load( std::memory_order_acquire );
-        if ( page )
-            if ( const std::size_t offset = page->taken.fetch_add( size, std::memory_order_relaxed );
-                 offset + size <= cPageSize )
-                return page->GetStart() + offset;
+        if ( void* const memory = page ? page->Take( size ) : nullptr )
+            return memory;
         const std::lock_guard lock( m_mutex );
         if ( m_current == page )
             m_current = TakePage( cPageSize );
@@ -56,6 +77,8 @@ ConcurrentPageAllocator::Page* ConcurrentPageAllocator::TakePage( std::size_t si
 
 void ConcurrentPageAllocator::Reset()
 {
+    for ( Slot& slot : m_slots )
+        slot.piece = nullptr;
     m_current = nullptr;
     while ( m_used )
     {

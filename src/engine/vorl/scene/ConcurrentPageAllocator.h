@@ -1,17 +1,20 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <mutex>
 #include <span>
 
+#include <vorl/concurrent/ThreadSlot.h>
 #include <vorl/memory/RoundUp.h>
 
 namespace Vorl
 {
 
 /// Memory for the data of one frame. Any number of threads take from it, with a lock only when a page is used
-/// up, and all of it comes back at once. No destructor runs.
+/// up, and all of it comes back at once. No destructor runs. For what is small, each thread takes a larger piece at a
+/// time, so that they seldom meet.
 ///
 ///     const std::span<Math::Matrix4> matrices = memory.AllocateArray<Math::Matrix4>( count );
 class ConcurrentPageAllocator
@@ -46,9 +49,17 @@ public:
 private:
     struct alignas( cAlignment ) Page;
 
+    struct alignas( 64 ) Slot
+    {
+        std::atomic<Page*> piece = nullptr;
+    };
+
+    void* AllocateFromPage( std::size_t size );
+
     /// Puts a page with at least so much room on the list of those in use.
     Page* TakePage( std::size_t size );
 
+    std::array<Slot, cThreadSlots> m_slots;
     std::atomic<Page*> m_current = nullptr;
     std::mutex m_mutex; ///< guards the two lists
     Page* m_used = nullptr;

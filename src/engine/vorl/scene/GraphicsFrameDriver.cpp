@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <vorl/base/SmallVector.h>
+#include <vorl/base/SortByKey.h>
 #include <vorl/concurrent/Executor.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
@@ -21,6 +22,10 @@ using Seconds = std::chrono::duration<double>;
 
 /// So many visible records are worth a worker.
 constexpr std::size_t cRecordsPerWorker = 2000;
+
+/// Between two states a picture is followed by the next after so many times the work that it took: the world needs the
+/// workers too.
+constexpr int cLeastTimesWorked = 4;
 
 /// Has the workers call the function with the visible records of each camera and of each shadow view.
 void ForEachView(
@@ -98,8 +103,10 @@ void GraphicsFrameDriver::Run( float framesPerSecond )
     {
         const Clock::time_point now = Clock::now();
         const float seconds = float( Seconds( now - std::exchange( last, now ) ).count() );
+        const std::chrono::nanoseconds before = GetThreadWorkTime();
         GetInlineExecutor().Submit( [&] { DrawFrame( seconds ); } ); // which reports what it throws
-        m_scene->WaitForFlushedLogicState( now + period );
+        const std::chrono::nanoseconds worked = GetThreadWorkTime() - before;
+        m_scene->WaitForFlushedLogicState( now + std::max( period, cLeastTimesWorked * worked ) );
     }
 }
 
@@ -161,8 +168,12 @@ void GraphicsFrameDriver::TakeOver( GraphicsLogicState& state )
                 GetInlineExecutor().Submit(
                     [&] { steps.ConsumeGraphicsFrame( state, m_scene->GetRenderables( type ) ); } );
             } );
-    ForEachView( state.cameras, []( Vector<VisibleRecord>& records )
-        { std::ranges::sort( std::span( records.data(), records.size() ), {}, GetKey ); } );
+    ForEachView( state.cameras,
+        []( Vector<VisibleRecord>& records )
+        {
+            thread_local Vector<VisibleRecord> spare;
+            SortByKey( records, spare, GetKey );
+        } );
 
     GiveBackOlder();
     m_older = std::exchange( m_newer, &state );

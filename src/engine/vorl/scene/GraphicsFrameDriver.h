@@ -36,8 +36,8 @@ public:
     /// Makes a frame, so many seconds after the last. False, and no frame, when the scene has stopped.
     bool DrawFrame( float seconds );
 
-    /// From now on a thread of its own draws, one step behind: whenever a state comes, and in between as often as it
-    /// can, up to that rate.
+    /// From now on a thread of its own draws, one step behind: whenever a state comes, and in between up to that rate
+    /// and for a quarter of its time.
     void StartThread( float framesPerSecond = 240 );
 
 private:

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <vorl/base/SortByKey.h>
+
 namespace Vorl
 {
 
@@ -22,8 +24,8 @@ std::span<FrameNode> RenderableFrameNodeMemory::AppendFrameNodes( std::size_t co
 
 void RenderableFrameNodeMemory::SortFrameNodes()
 {
+    SortByKey( m_nodes, m_spareNodes, cKeyOf );
     const std::span<FrameNode> nodes = GetFrameNodes();
-    std::ranges::sort( nodes, {}, cKeyOf );
     m_nodes.resize( nodes.size() - std::ranges::unique( nodes, {}, cKeyOf ).size() );
     FindGroups();
 }

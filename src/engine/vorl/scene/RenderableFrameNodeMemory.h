@@ -76,6 +76,7 @@ private:
     void FindGroups();
 
     Vector<FrameNode> m_nodes;
+    Vector<FrameNode> m_spareNodes; ///< for sorting
     std::array<std::span<FrameNode>, RT_COUNT> m_groups;
     ConcurrentPageAllocator m_arena;
 };

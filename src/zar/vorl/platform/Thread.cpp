@@ -93,6 +93,13 @@ void SetCurrentThreadName( const char* name )
     [[maybe_unused]] static thread_local const SignalStack s_signalStack;
 }
 
+std::chrono::nanoseconds GetThreadWorkTime()
+{
+    timespec time{};
+    clock_gettime( CLOCK_THREAD_CPUTIME_ID, &time );
+    return std::chrono::seconds( time.tv_sec ) + std::chrono::nanoseconds( time.tv_nsec );
+}
+
 void SetThreadPriorityLevel( std::thread::native_handle_type thread, ThreadPriority priority )
 {
     constexpr int cNiceness[] = { -10, 0, 10 };

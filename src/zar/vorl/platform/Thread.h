@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <thread>
 
 namespace Vorl
@@ -12,6 +13,9 @@ unsigned GetHardwareThreadCount();
 /// Names the calling thread for debuggers and profilers; the system keeps the first 15 bytes. Each thread calls it
 /// first: it also sees to it that there can be a crash report when the thread has used up its stack.
 void SetCurrentThreadName( const char* name );
+
+/// How long the calling thread has been at work since it began: what it has waited does not count.
+std::chrono::nanoseconds GetThreadWorkTime();
 
 enum class ThreadPriority
 {
