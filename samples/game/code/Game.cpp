@@ -13,7 +13,6 @@
 #include <vorl/label/EngineMedia.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/GraphicsScene.h>
-#include <vorl/sound/InitSound.h>
 #include <vorl/sound/PlaySoundByName.h>
 #include <vorl/sound/SoundResources.h>
 #include <vorl/user/SignIn.h>
@@ -38,23 +37,18 @@ Game::~Game() = default;
 
 void Game::Work()
 {
-    StartServices();
+    BringData();
     MakeWorld();
     OpenMenu();
 }
 
-// The shell has the window, the render system, the input devices and an empty file system by now.
-void Game::StartServices()
+// The shell has the window, the render system and all modules by now, and an empty file system.
+void Game::BringData()
 {
     GetVfs()->AddAndWait(
         VfsMountRequest{ .mounts = { { "", MakeShared<DiskArchive>( m_options.dataFolder ) } } } );
-    StartModule( ApplicationPlace::Resources );
-    InitSound( {} );
     for ( const char* name : { "click", "shot" } )
         GetSoundLibrary()->Precache( FindSoundDef( name ) ); // or the first one would wait for its file
-    InitPlatformServices();
-    StartModule( ApplicationPlace::Video );
-    StartModule( ApplicationPlace::Interface );
     UseEngineMedia( GuiManager::Instance()->GetMedia() );
 }
 

@@ -45,7 +45,7 @@ protected:
     void OnFrame( float seconds ) override;
 
 private:
-    void StartServices();
+    void BringData();
     void MakeWorld();
     void EndWorld();
     void OpenMenu();

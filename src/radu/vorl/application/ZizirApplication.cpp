@@ -57,6 +57,8 @@ void ZizirApplication::PreRun()
         }
         Ogre::MaterialManager::getSingleton().initialise();
     }
+    if ( hasRenderSystem )
+        StartModules( ApplicationStart::Work, ApplicationStart::WorkOrFirstFrame );
     Work();
 }
 

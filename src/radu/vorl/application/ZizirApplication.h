@@ -29,8 +29,9 @@ protected:
     /// The program's work before the first frame.
     virtual void Work() = 0;
 
-    /// Gives the root a render system, with its window and its buffers. Programs that draw do; false means
-    /// that there is none, and that buffers lie in ordinary memory.
+    /// Gives the root a render system, with its window and its buffers. Programs that draw do, and have all
+    /// modules that are linked from Work on; false means that there is none, and that buffers lie in ordinary
+    /// memory.
     virtual bool InitRenderSystem( Ogre::Root& ) { return false; }
 
     /// After the modules have ended, and before the root does.

@@ -21,8 +21,9 @@ struct RenderSettings
     UtfString display; ///< a part of its device name; empty for the first
 };
 
-/// The application with a window and a render system, both there from Work to Shutdown. It tells the render
-/// window of focus and size.
+/// The application with a window, a render system and whatever modules are linked: resources, sound, user
+/// services, videos, the interface. All are there from Work to Shutdown. It tells the render window of focus and
+/// size.
 ///
 ///     struct Game : WindowedApplication
 ///     {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
+#include <ranges>
 
 #include <vorl/base/LogicTimer.h>
 #include <vorl/concurrent/TaskScheduler.h>
@@ -50,12 +51,12 @@ ApplicationAbstract::ApplicationAbstract( ApplicationDesc desc )
         m_trace = MakeUnique<TraceFile>( ToNativePath( path ) );
     // Types are registered by one thread; the file system starts the first other one.
     GetTypeRegistrar().RunAll( GetTypeRegistry() );
-    StartModule( ApplicationPlace::FileSystem );
+    StartModules( ApplicationStart::Construction, ApplicationStart::Construction );
 }
 
 ApplicationAbstract::~ApplicationAbstract()
 {
-    SetModule( ApplicationPlace::FileSystem, nullptr );
+    EndModules( true );
     g_application = nullptr;
 }
 
@@ -111,12 +112,8 @@ void ApplicationAbstract::RunFrame()
 
 void ApplicationAbstract::Shutdown()
 {
-    // Tasks may use the modules, so they come to their end first; then each module before those that it uses.
-    ShutdownTaskScheduler();
-    using enum ApplicationPlace;
-    for ( const ApplicationPlace place :
-        { Console, Interface, Video, Actions, Sound, UserServices, Resources, Input } )
-        SetModule( place, nullptr );
+    ShutdownTaskScheduler(); // tasks may use the modules
+    EndModules( false );
 }
 
 void ApplicationAbstract::RequestExit( int exitCode )
@@ -139,14 +136,27 @@ void ApplicationAbstract::StartModule( ApplicationPlace place )
         SetModule( place, factory() );
 }
 
+void ApplicationAbstract::StartModules( ApplicationStart first, ApplicationStart last )
+{
+    for ( ApplicationStart now = first; now <= last; now = ApplicationStart( int( now ) + 1 ) )
+        for ( const auto& [place, start, outlivesShutdown] : cApplicationLifetimes )
+            if ( start == now && g_factories[int( place )] && !m_modules[int( place )] )
+                place == ApplicationPlace::UserServices ? InitPlatformServices() : StartModule( place );
+}
+
+void ApplicationAbstract::EndModules( bool thatOutliveShutdown )
+{
+    for ( const ApplicationLifetime& lifetime : std::views::reverse( cApplicationLifetimes ) )
+        if ( lifetime.outlivesShutdown == thatOutliveShutdown )
+            SetModule( lifetime.place, nullptr );
+}
+
 void ApplicationAbstract::UpdatePlatform( float seconds, bool updateAudio )
 {
     const std::lock_guard lock( m_mutex );
     if ( !std::exchange( m_hasHadFrame, true ) )
     {
-        using enum ApplicationPlace;
-        for ( const ApplicationPlace place : { Video, Interface, Lighting, Console } )
-            StartModule( place );
+        StartModules( ApplicationStart::WorkOrFirstFrame, ApplicationStart::FirstFrame );
         m_frameTimer.Start(); // this is start-up too, and no part of the next step
     }
     for ( int place = 0; place < int( ApplicationPlace::Count ); ++place )

@@ -38,7 +38,8 @@ public:
     /// Takes the arguments that follow the program's name. False when the application cannot run.
     virtual bool Initialize( Vector<UtfString> arguments );
 
-    /// Starts the user services. A program that wants them calls it before its first frame.
+    /// Starts the user services. Programs that draw have them from Work on; another one that wants them calls it
+    /// before its first frame.
     virtual void InitPlatformServices() { StartModule( ApplicationPlace::UserServices ); }
 
     /// PreRun, and then frames until somebody asks to exit. Answers the exit code.
@@ -97,10 +98,15 @@ protected:
     /// Starts what a module of the engine has filed for the place, if any did and the place is free.
     void StartModule( ApplicationPlace place );
 
+    /// Does that for all places whose time has come, from one moment up to another.
+    void StartModules( ApplicationStart first, ApplicationStart last );
+
     std::recursive_mutex m_mutex; ///< held while the modules change or are updated
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
+    void EndModules( bool thatOutliveShutdown );
+
     UniquePtr<TraceFile> m_trace;
     ApplicationDesc m_desc;
     Vector<UtfString> m_arguments;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <iterator>
+
 #include <platform/win32/Types.h>
 
 #include <vorl/memory/UniquePtr.h>
@@ -10,18 +12,50 @@ namespace Vorl
 /// The shell's places for modules, in the order in which a frame updates them.
 enum class ApplicationPlace
 {
-    FileSystem,   ///< from the application's construction to its destruction
-    Resources,    ///< the program starts it
-    Sound,        ///< the program starts it
-    UserServices, ///< the program starts it
-    Input,        ///< from the end of Initialize to the end of Shutdown
-    Actions,      ///< as long as Input, whose devices it reads
-    Interface, ///< from the first frame on, or from when the program starts it; it ends before all that it uses
-    Video,     ///< the same
-    Lighting, ///< from the first frame to the application's destruction
-    Console,  ///< from the first frame on
+    FileSystem,
+    Resources,
+    Sound,
+    UserServices,
+    Input,
+    Actions,
+    Interface,
+    Video,
+    Lighting,
+    Console,
     Count
 };
+
+/// When the shell starts what has been filed for a place, unless the program has given it a module before.
+enum class ApplicationStart
+{
+    Construction,     ///< of the application
+    Initialize,       ///< at its end
+    Work,             ///< right before the Work of a program that draws; others start it themselves
+    WorkOrFirstFrame, ///< there too, and in other programs with the first frame
+    FirstFrame
+};
+
+struct ApplicationLifetime
+{
+    ApplicationPlace place;
+    ApplicationStart start;
+    bool outlivesShutdown = false; ///< it ends with the application's destruction
+};
+
+/// Modules end in the opposite order of this table, each before those that it uses.
+inline constexpr ApplicationLifetime cApplicationLifetimes[] = {
+    { ApplicationPlace::FileSystem, ApplicationStart::Construction, true },
+    { ApplicationPlace::Lighting, ApplicationStart::FirstFrame, true },
+    { ApplicationPlace::Input, ApplicationStart::Initialize },
+    { ApplicationPlace::Resources, ApplicationStart::Work },
+    { ApplicationPlace::UserServices, ApplicationStart::Work },
+    { ApplicationPlace::Sound, ApplicationStart::Work },
+    { ApplicationPlace::Actions, ApplicationStart::Initialize },
+    { ApplicationPlace::Video, ApplicationStart::WorkOrFirstFrame },
+    { ApplicationPlace::Interface, ApplicationStart::WorkOrFirstFrame },
+    { ApplicationPlace::Console, ApplicationStart::FirstFrame },
+};
+static_assert( std::size( cApplicationLifetimes ) == std::size_t( ApplicationPlace::Count ) );
 
 /// What the application runs beside the program's own work. A module of the engine takes its place without
 /// the shell knowing it: it files how it is made while static objects are constructed,

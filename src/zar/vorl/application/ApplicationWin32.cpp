@@ -34,7 +34,6 @@ ApplicationWin32::ApplicationWin32( ApplicationDesc desc )
 
 ApplicationWin32::~ApplicationWin32()
 {
-    SetModule( ApplicationPlace::Lighting, nullptr );
     m_window.Destroy();
     SetDeveloperBoxOwner( nullptr );
 }
@@ -44,8 +43,7 @@ bool ApplicationWin32::Initialize( Vector<UtfString> arguments )
     if ( !ApplicationAbstract::Initialize( std::move( arguments ) ) )
         return false;
     m_crashHandler = MakeUnique<CrashHandler>( GetDesc().GetTitle(), m_window );
-    StartModule( ApplicationPlace::Input );
-    StartModule( ApplicationPlace::Actions );
+    StartModules( ApplicationStart::Initialize, ApplicationStart::Initialize );
     return true;
 }
 

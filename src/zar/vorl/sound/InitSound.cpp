@@ -58,6 +58,9 @@ private:
     UniquePtr<SoundLibrary> m_library;
 };
 
+const bool s_filed = FileApplicationModule( ApplicationPlace::Sound,
+    []() -> UniquePtr<ApplicationModule> { return MakeUnique<SoundModule>( AudioInitDesc{} ); } );
+
 } // namespace
 
 void InitSound( const AudioInitDesc& desc )

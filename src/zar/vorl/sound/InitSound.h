@@ -5,8 +5,9 @@
 namespace Vorl
 {
 
-/// Gives the application sound until it ends; a program calls it before its first frame. Where sound is off, or
-/// its device fails, all of it works in silence.
+/// Gives the application sound until it ends. Programs that draw have it from Work on; they call this for other
+/// settings than the usual ones, and others to have sound at all, before the first frame. Where sound is off, or its
+/// device fails, all of it works in silence.
 ///
 ///     InitSound( {} );
 ///     GetSoundLibrary()->Play( click );
