@@ -3,10 +3,8 @@
 // The sample game as a whole. Of a frame, "Time" is what the player waits and "CPU" what all threads use together; the
 // lines above it tell where the latter goes. In no zone are the software card and the waking of threads.
 #include <cmath>
-#include <iostream>
 #include <random>
 
-#include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -14,75 +12,43 @@
 
 #include <platform/gpu/Machine.h>
 #include <platform/gpu/Work.h>
-#include <platform/pads/Host.h>
-#include <platform/xaudio2/Host.h>
-#include <samples/game/code/Game.h>
-#include <support/TemporaryFolder.h>
 #include <vorl/blueprint/Spawning.h>
 #include <vorl/config/ConfigVarRegistry.h>
 #include <vorl/config/ConfigVariableBase.h>
 #include <vorl/sound/SoundComponents.h>
 
 #include "ModuleShares.h"
+#include "SteppedGame.h"
 
 using namespace Vorl;
 
 namespace
 {
 
-constexpr char cData[] = SOURCES "samples/game/data/";
-constexpr int cFramesPerSecond = 50;
+constexpr int cFramesPerSecond = SteppedGame::cFramesPerSecond;
 
-/// The game from its first level on, with frames that come when they are asked for.
-class SteppedGame final : public Yard::Game
+int Run( const char* renderSystem, SteppedGame::Script script )
 {
-public:
-    static int Run( const char* renderSystem, std::function<void( SteppedGame& )> script )
-    {
-        Gpu::GetMachine().draws = false; // benchmark_platform_gpu measures that
-        XAudio2::GetHost().Reset( { XAudio2::Drive::Hand } );
-        Pads::GetHost().Reset();
-        Pads::GetHost().PlugXInput( 0 );
-        return RunApplication( MakeUnique<SteppedGame>( renderSystem, std::move( script ) ), {} );
-    }
+    Gpu::GetMachine().draws = false; // benchmark_platform_gpu measures that
+    return SteppedGame::Run( renderSystem, false, std::move( script ) );
+}
 
-    SteppedGame( const char* renderSystem, std::function<void( SteppedGame& )> script )
-        : Game( { .dataFolder = cData, .render = { renderSystem }, .drawsOnOwnThread = false } )
-        , m_script( std::move( script ) )
-    {
-        SetFixedStep( 1.0f / cFramesPerSecond );
-    }
+/// One update, its picture and its sound.
+void Step( SteppedGame& game )
+{
+    game.Step();
+    const ProfilerScope zone( "Mixer" );
+    XAudio2::GetHost().Render( 48000 / cFramesPerSecond );
+}
 
-    /// One update, its picture and its sound.
-    void Step()
-    {
-        while ( HandleMessage() )
-            ;
-        RunFrame();
-        const ProfilerScope zone( "Mixer" );
-        XAudio2::GetHost().Render( 48000 / cFramesPerSecond );
-    }
-
-    /// A step, and how much work the card is given by it.
-    std::size_t CountDraws()
-    {
-        Gpu::GetMachine().Finish();
-        Gpu::Recorder recorder;
-        Step();
-        return recorder.Take().size();
-    }
-
-private:
-    void Work() override
-    {
-        Game::Work();
-        Play();
-        m_script( *this );
-        RequestExit();
-    }
-
-    const std::function<void( SteppedGame& )> m_script;
-};
+/// A step, and how much work the card is given by it.
+std::size_t CountDraws( SteppedGame& game )
+{
+    Gpu::GetMachine().Finish();
+    Gpu::Recorder recorder;
+    Step( game );
+    return recorder.Take().size();
+}
 
 /// Yards side by side around the first, whose camera sees a hundred metres far. All their players walk in circles, and
 /// each second one yard in five is shot at and has a crate dropped on it.
@@ -170,7 +136,7 @@ void Frame( benchmark::State& state, const char* renderSystem )
 {
     constexpr int cSettlingFrames = 5 * cFramesPerSecond, cProfiledFrames = 2 * cFramesPerSecond;
     GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
-    SteppedGame::Run( renderSystem,
+    Run( renderSystem,
         [&]( SteppedGame& game )
         {
             Town town( game.GetWorld(), state.range() );
@@ -179,14 +145,14 @@ void Frame( benchmark::State& state, const char* renderSystem )
                 while ( frames-- > 0 )
                 {
                     town.Stir();
-                    game.Step();
+                    Step( game );
                 }
             };
             play( cSettlingFrames );
             for ( auto _ : state )
                 play( 1 );
             state.counters["entities"] = game.GetWorld().GetEntityCount();
-            state.counters["draws"] = double( game.CountDraws() );
+            state.counters["draws"] = double( CountDraws( game ) );
 
             ModuleShares shares;
             play( cProfiledFrames );
@@ -199,14 +165,14 @@ constexpr char cFirstFrameOption[] = "--first-frame";
 /// Ends the process as soon as the card has drawn something of the level.
 int ShowFirstFrame( const char* renderSystem )
 {
-    SteppedGame::Run( renderSystem, []( SteppedGame& game ) { std::_Exit( game.CountDraws() == 0 ); } );
+    Run( renderSystem, []( SteppedGame& game ) { std::_Exit( CountDraws( game ) == 0 ); } );
     return EXIT_FAILURE;
 }
 
 /// The next to read the game's data gets it from the disk.
 void ForgetData()
 {
-    for ( const auto& entry : std::filesystem::recursive_directory_iterator( cData ) )
+    for ( const auto& entry : std::filesystem::recursive_directory_iterator( SteppedGame::cData ) )
     {
         const int file = open( entry.path().c_str(), O_RDONLY );
         posix_fadvise( file, 0, 0, POSIX_FADV_DONTNEED );
@@ -249,12 +215,5 @@ int main( int count, char** arguments )
 {
     if ( count == 3 && std::string_view( arguments[1] ) == cFirstFrameOption )
         return ShowFirstFrame( arguments[2] );
-    const TemporaryFolder home; // for the log and the settings
-    setenv( "HOME", ( home / "" ).c_str(), true );
-    // The engine's log would bury the results.
-    std::cout.rdbuf( std::cerr.rdbuf() );
-    if ( !std::freopen( "/dev/null", "w", stdout ) )
-        return EXIT_FAILURE;
-    benchmark::Initialize( &count, arguments );
-    benchmark::RunSpecifiedBenchmarks();
+    return RunGameBenchmarks( count, arguments );
 }

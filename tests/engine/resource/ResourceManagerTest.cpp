@@ -83,11 +83,11 @@ TEST_F( ResourceManagerTest, FaultsAreReportedAndLeaveNothingBehind )
 
     // In a circle any one can be the first that is given up.
     EXPECT_EQ( Load( "one.note" ), "none" );
+    for ( const char* other : { "two.note", "three.note" } )
+        EXPECT_TRUE( Eventually( [&] { return GetState( other ) == ResourceState::Failed; } ) );
     const Texts circle = reports.TakeAssertions();
     EXPECT_EQ( circle.size(), 3 );
     EXPECT_TRUE( circle[0].ends_with( "', which it needs, needs it as well!" ) ) << circle[0];
-    EXPECT_EQ( GetState( "two.note" ), ResourceState::Failed );
-    EXPECT_EQ( GetState( "three.note" ), ResourceState::Failed );
 
     EXPECT_EQ( Load( "removed.note" ), "none" );
     EXPECT_EQ( reports.TakeAssertions().size(), 1 ); // its file is missing, or known to be

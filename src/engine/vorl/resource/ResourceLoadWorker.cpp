@@ -21,7 +21,6 @@ namespace
 {
 ConfigVariable<bool> g_verboseResourceLoading( "verbose_resource_loading", 4, true );
 
-constexpr std::int64_t cLargestKeptBuffer = 1024 * 1024;
 constexpr int cMostGuests = 200; // on one thread's stack
 
 thread_local const ResourceLoadWorker* t_worker = nullptr; ///< whose thread this is
@@ -77,7 +76,7 @@ ResourceLoadWorker::ResourceLoadWorker( ResourceManager& manager, Vfs* vfs )
     : m_manager( manager )
     , m_vfs( vfs )
     , m_threadCount( std::max( GetSetting( "resource_manager_thread_count", 2 ), 1u ) )
-    , m_bufferCount( GetSetting( "resource_manager_worker_buffer_count", 32 ) )
+    , m_buffers( GetSetting( "resource_manager_worker_buffer_count", 32 ) )
 {
 }
 
@@ -272,7 +271,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
     const Resource& resource = *job.resource;
     if ( job.hasFile && job.path.empty() )
         return false;
-    MemoryStream file = TakeBuffer();
+    MemoryStream file = m_buffers.Take();
     bool isPrepared = false;
     if ( job.hasFile && m_vfs->RequestAndWait( job.path, &file ).error != VfsError::None )
         ReportFailure( resource, "its file cannot be read: ", job.path.View() );
@@ -308,7 +307,7 @@ bool ResourceLoadWorker::Prepare( Job& job )
         }
         t_job = host;
     }
-    KeepBuffer( std::move( file ) );
+    m_buffers.Return( std::move( file ) );
     return isPrepared;
 }
 
@@ -482,24 +481,6 @@ void ResourceLoadWorker::WakeFreeThread()
         m_threads.emplace_back( &ResourceLoadWorker::ThreadMain, this );
         ++m_idleThreads;
     }
-}
-
-MemoryStream ResourceLoadWorker::TakeBuffer()
-{
-    const std::lock_guard lock( m_bufferMutex );
-    if ( m_buffers.empty() )
-        return {};
-    MemoryStream buffer = std::move( m_buffers.back() );
-    m_buffers.pop_back();
-    return buffer;
-}
-
-void ResourceLoadWorker::KeepBuffer( MemoryStream&& buffer )
-{
-    buffer.Clear();
-    const std::lock_guard lock( m_bufferMutex );
-    if ( m_buffers.size() < m_bufferCount && buffer.GetCapacity() <= cLargestKeptBuffer )
-        m_buffers.push_back( std::move( buffer ) );
 }
 
 } // namespace Vorl

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <thread>
 
-#include <vorl/io/MemoryStream.h>
+#include <vorl/resource/FileBuffers.h>
 #include <vorl/resource/ResourceLoadQueue.h>
 
 namespace Vorl
@@ -75,15 +75,11 @@ private:
     void WakeFreeThread();
     bool BreakCircle();
 
-    MemoryStream TakeBuffer();
-    void KeepBuffer( MemoryStream&& buffer );
-
     ResourceManager& m_manager;
     Vfs* m_vfs;
     const unsigned m_threadCount;
-    const std::size_t m_bufferCount;
 
-    mutable std::mutex m_mutex;         ///< guards what follows up to the buffers
+    mutable std::mutex m_mutex;         ///< guards what follows but for the buffers
     std::condition_variable m_wake;     ///< a job is ready, or the last one is done
     std::condition_variable m_progress; ///< something has changed for the threads whose plug-ins wait
     ResourceLoadQueue m_queue;
@@ -93,8 +89,7 @@ private:
     unsigned m_idleThreads = 0;    ///< those that have none, or are about to start
     bool m_workerRunning = true;
 
-    std::mutex m_bufferMutex;
-    Vector<MemoryStream> m_buffers;
+    FileBuffers m_buffers;
 };
 
 } // namespace Vorl
