@@ -1,4 +1,4 @@
-// fuzz [READER [CASE]]
+// fuzz [READER [CASE | FILE]]
 //
 // Gives damaged files to the readers of outside data. Each has a moment; the one that is named goes on until it is
 // stopped. What crashes, hangs or eats memory is told with its case, which can be tried again alone:
@@ -6,7 +6,7 @@
 //     cmake --preset asan && ninja -C build/asan fuzz && build/asan/tests/whole/fuzz/fuzz blueprints
 //     build/asan/tests/whole/fuzz/fuzz blueprints 1234
 //
-// The bytes of the last case are then in "fuzz_case" in the working folder.
+// The bytes of the last case are then in "fuzz_case" in the working folder. A file in place of a number is read as it is.
 
 #include <algorithm>
 #include <atomic>
@@ -23,10 +23,9 @@
 #include <unistd.h>
 
 #include <platform/xaudio2/Host.h>
-#include <samples/game/code/Game.h>
 #include <support/TemporaryFolder.h>
 #include <support/WholeFiles.h>
-#include <vorl/report/DeveloperBox.h>
+#include <vorl/log/DeveloperBox.h>
 
 #include "Readers.h"
 
@@ -58,6 +57,7 @@ struct Options
 {
     const Reader* only = nullptr;
     std::optional<unsigned> onlyCase;
+    std::optional<Sample> file; ///< in place of the damaged ones
 };
 
 /// What the process that reads tells the one that watches it.
@@ -74,11 +74,11 @@ long GetPeakKilobytes()
     return usage.ru_maxrss;
 }
 
-class FuzzedGame final : public Yard::Game
+class FuzzedGame final : public FrameByFrameGame
 {
 public:
     FuzzedGame( Yard::GameOptions gameOptions, const Options& options, Progress& progress )
-        : Game( gameOptions )
+        : FrameByFrameGame( gameOptions )
         , m_data( gameOptions.dataFolder.c_str() )
         , m_options( options )
         , m_progress( progress )
@@ -108,8 +108,8 @@ private:
         {
             const unsigned number = m_options.onlyCase.value_or( m_progress.next );
             m_progress.next = number + 1;
-            const Sample sample = Damage( samples, Chance( number + 1 ) );
-            if ( m_options.onlyCase )
+            const Sample sample = m_options.file ? *m_options.file : Damage( samples, Chance( number + 1 ) );
+            if ( m_options.onlyCase && !m_options.file )
                 WriteWholeFile( std::filesystem::current_path() / "fuzz_case", sample.bytes );
             const long before = GetPeakKilobytes();
             try
@@ -204,7 +204,7 @@ int main( int count, char** arguments )
         const auto found = std::ranges::find( readers, std::string_view( arguments[1] ), &Reader::name );
         if ( found == readers.end() )
         {
-            std::cerr << "Usage: fuzz [READER [CASE]], where READER is one of";
+            std::cerr << "Usage: fuzz [READER [CASE | FILE]], where READER is one of";
             for ( const Reader& reader : readers )
                 std::cerr << ' ' << reader.name;
             std::cerr << '\n';
@@ -213,7 +213,11 @@ int main( int count, char** arguments )
         options.only = &*found;
     }
     if ( count > 2 )
+    {
         options.onlyCase = unsigned( std::strtoul( arguments[2], nullptr, 10 ) );
+        if ( const std::filesystem::path file = arguments[2]; exists( file ) )
+            options.file = { file.filename(), ReadWholeFile( file ) };
+    }
 
     void* const shared =
         mmap( nullptr, sizeof( Progress ), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0 );

@@ -7,9 +7,10 @@
 #include <OgreImage.h>
 
 #include <contrib/ogre/texture/TextureFile.h>
-#include <platform/hlsl/D3DCompiler.h>
+#include <platform/hlsl/Shader.h>
+#include <platform/hlsl/Spirv.h>
 #include <platform/video/TheoraReader.h>
-#include <samples/game/code/Game.h>
+#include <platform/xaudio2/Host.h>
 #include <support/Converter.h>
 #include <support/LocalChatServer.h>
 #include <vorl/action/ActionMapResource.h>
@@ -21,8 +22,10 @@
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/graphics/Mesh.h>
 #include <vorl/gui/GuiManager.h>
-#include <vorl/gui/GuiResources.h>
+#include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/item/GuiRootGroup.h>
+#include <vorl/gui/text/Dictionary.h>
+#include <vorl/gui/text/Font.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/material/Material.h>
 #include <vorl/particle/Particle.h>
@@ -54,7 +57,7 @@ MemoryStream ToStream( const std::string& bytes )
 /// The game's files whose names have one of the endings.
 auto Files( std::vector<std::string> endings )
 {
-    return [endings = std::move( endings )]( Yard::Game&, const std::filesystem::path& data )
+    return [endings = std::move( endings )]( FrameByFrameGame&, const std::filesystem::path& data )
     {
         std::vector<Sample> samples;
         for ( const auto& entry : std::filesystem::recursive_directory_iterator( data ) )
@@ -107,12 +110,12 @@ void ReadAndUse( const Sample& file, Use use )
 }
 
 template<class T>
-void ReadAs( Yard::Game&, const Sample& file )
+void ReadAs( FrameByFrameGame&, const Sample& file )
 {
     ReadAndUse<T>( file, []( const auto& ) {} );
 }
 
-void Spawn( Yard::Game& game, const Sample& file )
+void Spawn( FrameByFrameGame& game, const Sample& file )
 {
     World& world = game.GetWorld();
     ReadAndUse<EntityBlueprint>( file,
@@ -125,7 +128,7 @@ void Spawn( Yard::Game& game, const Sample& file )
         } );
 }
 
-void Open( Yard::Game&, const Sample& file )
+void Open( FrameByFrameGame&, const Sample& file )
 {
     GuiScene& scene = GuiManager::Instance()->GetScene();
     ReadAndUse<GuiFile>( file,
@@ -139,7 +142,7 @@ void Open( Yard::Game&, const Sample& file )
         } );
 }
 
-void Animate( Yard::Game&, const Sample& file )
+void Animate( FrameByFrameGame&, const Sample& file )
 {
     const SharedPtr<Skeleton> skeleton = ResourceManager::Instance()->Load<Skeleton>( "reed" );
     ReadAndUse<AnimationGraph>( file,
@@ -154,7 +157,7 @@ void Animate( Yard::Game&, const Sample& file )
 }
 
 /// Small ones, in every format that has its reader.
-std::vector<Sample> MakePictures( Yard::Game&, const std::filesystem::path& )
+std::vector<Sample> MakePictures( FrameByFrameGame&, const std::filesystem::path& )
 {
     using namespace std::string_literals;
     std::vector<Sample> pictures = {
@@ -177,13 +180,13 @@ std::vector<Sample> MakePictures( Yard::Game&, const std::filesystem::path& )
     return pictures;
 }
 
-void Look( Yard::Game&, const Sample& picture )
+void Look( FrameByFrameGame&, const Sample& picture )
 {
     TryReadTextureFile(
         picture.name, Ogre::TEX_TYPE_2D, [&]( const std::string& ) { return picture.bytes; } );
 }
 
-std::vector<Sample> SaveWorld( Yard::Game& game, const std::filesystem::path& )
+std::vector<Sample> SaveWorld( FrameByFrameGame& game, const std::filesystem::path& )
 {
     game.Play();
     RunWorld( game.GetWorld() );
@@ -198,7 +201,7 @@ std::vector<Sample> SaveWorld( Yard::Game& game, const std::filesystem::path& )
         { "binary", { binary.GetData(), std::size_t( binary.GetSize() ) } } };
 }
 
-void LoadWorld( Yard::Game& game, const Sample& save )
+void LoadWorld( FrameByFrameGame& game, const Sample& save )
 {
     MemoryStream stream = ToStream( save.bytes );
     if ( save.name == "binary" )
@@ -215,7 +218,7 @@ void LoadWorld( Yard::Game& game, const Sample& save )
     RunWorld( game.GetWorld() );
 }
 
-void Listen( Yard::Game&, const Sample& file )
+void Listen( FrameByFrameGame&, const Sample& file )
 {
     const auto stream = MakeShared<MemoryStream>( ToStream( file.bytes ) );
     SharedPtr<AudioFile> sound;
@@ -230,7 +233,7 @@ void Listen( Yard::Game&, const Sample& file )
     sound->Read( buffer, sizeof( buffer ) );
 }
 
-void Watch( Yard::Game&, const Sample& file )
+void Watch( FrameByFrameGame&, const Sample& file )
 {
     struct Source final : Theora::VideoDataSource
     {
@@ -260,7 +263,7 @@ void Watch( Yard::Game&, const Sample& file )
 }
 
 /// Damaged scenes may crash the parser underneath, but never the converter.
-void Convert( Yard::Game&, const Sample& scene )
+void Convert( FrameByFrameGame&, const Sample& scene )
 {
     const TemporaryFolder folder;
     WriteWholeFile( folder / "scene.fbx", scene.bytes );
@@ -272,7 +275,7 @@ void Convert( Yard::Game&, const Sample& scene )
     }
 }
 
-void Chat( Yard::Game&, const Sample& talk )
+void Chat( FrameByFrameGame&, const Sample& talk )
 {
     static LocalChatServer server;
     static GameStreamingTwitchWin32 streaming( { "127.0.0.1", server.GetPort() } );
@@ -290,19 +293,69 @@ void Chat( Yard::Game&, const Sample& talk )
     streaming.EndSession();
 }
 
-void Compile( Yard::Game&, const Sample& source )
+void Compile( FrameByFrameGame&, const Sample& source )
 {
     constexpr std::pair<const char*, const char*> cPrograms[] = {
         { "Place", "vs_5_0" }, { "Paint", "ps_5_0" }, { "main", "ps_5_0" } };
     for ( const auto& [entryPoint, target] : cPrograms )
     {
-        ID3DBlob *code = nullptr, *errors = nullptr;
-        D3DCompile( source.bytes.data(), source.bytes.size(), source.name.c_str(), nullptr, nullptr,
-            entryPoint, target, 0, 0, &code, &errors );
-        for ( ID3DBlob* blob : { code, errors } )
-            if ( blob )
-                blob->Release();
+        const Hlsl::Compiled compiled = Hlsl::Compile( { .text = source.bytes,
+            .name = source.name,
+            .entryPoint = entryPoint,
+            .target = target,
+            .include = []( const std::string& name )
+            { return ReadWholeFile( SAMPLES "game/data/" + name ); } } );
+        if ( const std::optional<Hlsl::Shader> shader = Hlsl::ReadCode( compiled.code ) )
+        {
+            Hlsl::SpirvLayout layout;
+            for ( const Hlsl::Parameter& input : shader->inputs )
+                layout.inputs[input.semantic + std::to_string( input.index )] =
+                    unsigned( layout.inputs.size() );
+            Hlsl::Translate( compiled.code, layout );
+        }
     }
+}
+
+/// A font and what text is drawn with.
+void Write( FrameByFrameGame&, const Sample& file )
+{
+    Font font( "damaged" );
+    if ( !font.Open( file.bytes ) )
+        return;
+    for ( const char32_t character : U"gÅ@" )
+        for ( const bool asDistanceField : { false, true } )
+            font.Render( font.GetGlyph( character ).index, 24, asDistanceField );
+}
+
+std::filesystem::path g_data;
+
+/// All that the game shows anew when it changes.
+std::vector<Sample> ListData( FrameByFrameGame& game, const std::filesystem::path& data )
+{
+    g_data = data;
+    return Files( { ".blueprint", ".particle", ".mesh", ".skeleton", ".rig", ".nxs", ".material", ".program",
+        ".hlsl", ".png", ".gui", ".textstyle", ".csv", ".sound", ".action_map", ".animation_graph" } )(
+        game, data );
+}
+
+/// Exchanges a file of the running game, and begins that anew.
+void PlayWith( FrameByFrameGame& game, const Sample& file )
+{
+    const std::string whole = ReadWholeFile( g_data / file.name );
+    const auto play = [&]( int frames )
+    {
+        for ( ; frames > 0; --frames )
+        {
+            game.ShowFrame();
+            XAudio2::GetHost().Render( 500 );
+            std::this_thread::sleep_for( std::chrono::milliseconds( 1 ) );
+        }
+    };
+    WriteWholeFile( g_data / file.name, file.bytes );
+    play( 10 );
+    game.Play();
+    play( 20 );
+    WriteWholeFile( g_data / file.name, whole );
 }
 
 const Reader cReaders[] = {
@@ -310,6 +363,16 @@ const Reader cReaders[] = {
     { "blueprints", Files( { ".blueprint" } ), &Spawn },
     { "screens", Files( { ".gui" } ), &Open },
     { "styles", Files( { ".textstyle" } ), &ReadAs<GuiTextStyleFile> },
+    { "fonts",
+        []( FrameByFrameGame&, const std::filesystem::path& )
+        {
+            constexpr const char* cFont = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
+            return std::vector<Sample>{ { "letters.ttf", ReadWholeFile( cFont ) } };
+        },
+        &Write },
+    { "translations", Files( { ".csv" } ),
+        []( FrameByFrameGame&, const Sample& file )
+        { Dictionary::Instance()->SetFile( file.name.c_str(), file.bytes ); } },
     { "particles", Files( { ".particle" } ), &ReadAs<Particle> },
     { "graphs", Files( { ".animation_graph" } ), &Animate },
     { "actions", Files( { ".action_map" } ), &ReadAs<ActionMapResource> },
@@ -320,8 +383,9 @@ const Reader cReaders[] = {
     { "shaders", Files( { ".hlsl" } ), &Compile },
     { "pictures", &MakePictures, &Look },
     { "videos", Files( { ".ogv" } ), &Watch },
+    { "sound_files", Files( { ".sound" } ), &ReadAs<SoundDefResource> },
     { "sounds",
-        []( Yard::Game& game, const std::filesystem::path& data )
+        []( FrameByFrameGame& game, const std::filesystem::path& data )
         {
             std::vector<Sample> sounds = Files( { ".wav" } )( game, data );
             sounds.push_back( { "tone.ogg", SoundFiles::MakeOgg( SoundFiles::Tone( 440, 5000 ) ) } );
@@ -329,7 +393,7 @@ const Reader cReaders[] = {
         },
         &Listen },
     { "chat",
-        []( Yard::Game&, const std::filesystem::path& )
+        []( FrameByFrameGame&, const std::filesystem::path& )
         {
             return std::vector<Sample>{
                 { "talk", ":tmi.twitch.tv 001 channel :Welcome, "
@@ -341,6 +405,7 @@ const Reader cReaders[] = {
         },
         &Chat },
     { "fbx", Files( { ".fbx" } ), &Convert },
+    { "game", &ListData, &PlayWith },
 };
 
 } // namespace
