@@ -201,25 +201,23 @@ void WalkExr( Cursor file )
     }
 }
 
-/// For the compressed formats of telephones, whose codecs believe every size that a file names.
-void Refuse( Cursor )
-{
-    throw std::runtime_error( "its format is not supported" );
-}
+using Check = void ( * )( Cursor );
 
-constexpr std::pair<std::string_view, void ( * )( Cursor )> cChecks[] = { { "png", WalkPng },
-    { "gif", WalkGif }, { "hdr", WalkHdr }, { "bmp", WalkBmp }, { "tga", WalkTga }, { "targa", WalkTga },
-    { "jpg", WalkJpeg }, { "jpeg", WalkJpeg }, { "psd", WalkPsd }, { "exr", WalkExr }, { "ktx", Refuse },
-    { "pkm", Refuse }, { "astc", Refuse } };
+// The library has codecs for more, which believe every size that a file names. What a file holds tells its codec, not its
+// name.
+constexpr std::pair<std::string_view, Check> cChecks[] = { { "png", WalkPng }, { "gif", WalkGif },
+    { "hdr", WalkHdr }, { "bmp", WalkBmp }, { "tga", WalkTga }, { "targa", WalkTga }, { "jpg", WalkJpeg },
+    { "jpeg", WalkJpeg }, { "psd", WalkPsd }, { "exr", WalkExr } };
 
 } // namespace
 
 void CheckPictureFile( std::string codec, std::string_view bytes )
 {
     Ogre::StringUtil::toLowerCase( codec );
-    for ( const auto& [name, check] : cChecks )
-        if ( name == codec )
-            check( Cursor( bytes ) );
+    const auto check = std::ranges::find( cChecks, codec, &std::pair<std::string_view, Check>::first );
+    if ( check == std::end( cChecks ) )
+        throw std::runtime_error( "its format is not supported" );
+    check->second( Cursor( bytes ) );
 }
 
 bool LacksAlphaBits( std::string codec, std::string_view bytes )

@@ -75,7 +75,7 @@ std::optional<TextureLevels> Decode(
 {
     try
     {
-        return IsDdsFile( bytes ) ? DecodeDdsFile( bytes ) : DecodePicture( name, bytes, withSmallerLevels );
+        return DecodeTextureFile( name, bytes, withSmallerLevels );
     }
     catch ( const Ogre::Exception& error )
     {
@@ -147,6 +147,11 @@ Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType 
     for ( const char* suffix : cFaceSuffixes )
         faces.push_back( std::string( name ).insert( FindExtension( name ), suffix ) );
     return faces;
+}
+
+TextureLevels DecodeTextureFile( const std::string& name, std::string& bytes, bool withSmallerLevels )
+{
+    return IsDdsFile( bytes ) ? DecodeDdsFile( bytes ) : DecodePicture( name, bytes, withSmallerLevels );
 }
 
 std::optional<TextureLevels> TryReadTextureFile(

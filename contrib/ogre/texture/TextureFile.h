@@ -33,6 +33,9 @@ TextureLevels ReadTextureFile( const std::string& name, Ogre::TextureType type, 
 std::optional<TextureLevels> TryReadTextureFile(
     const std::string& name, Ogre::TextureType type, const FileReader& readFile );
 
+/// Takes what one file holds. What is broken throws.
+TextureLevels DecodeTextureFile( const std::string& name, std::string& bytes, bool withSmallerLevels );
+
 /// The error texture, or the error cube: from its file, or made here where there is none.
 TextureLevels ReadErrorTexture( Ogre::TextureType type, const FileReader& readFile );
 

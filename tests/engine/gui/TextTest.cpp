@@ -99,7 +99,8 @@ TEST_F( GuiTextTest, TheDictionaryFollowsItsFiles )
 
     Write( "localizations.csv", "key,german\nsaying,Ja\n" );
     EXPECT_TRUE( Eventually( [&] { return translate( "german" ) == "Ja"; } ) );
-    for ( const char* broken : { "key,german\nsaying,\"Nein\n", "key;german\nsaying;Nein\n" } )
+    for ( const std::string& broken : { std::string( "key,german\nsaying,\"Nein\n" ),
+              std::string( "key;german\nsaying;Nein\n" ), "key,german" + std::string( 2000, ',' ) } )
     {
         Write( "localizations.csv", broken );
         EXPECT_TRUE( Eventually( [&] { return !reports.TakeAssertions().empty(); } ) );

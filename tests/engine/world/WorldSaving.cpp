@@ -301,13 +301,9 @@ TEST_P( WorldSavingTest, ASaveCannotSendWhatIsNoEventOrCannotBeRead )
     {
         const auto put = [&]( auto... values ) { ( archive.SerializeValue( values ), ... ); };
         const auto putEvent = [&]( TypeHash type, auto... event )
-        {
-            put( std::uint32_t( type ) );
-            if ( !archive.IsText() )
-                put( HashStoredForm( *GetTypeRegistry().GetType<BellEvent>() ) );
-            put( 0.0f, event... );
-        };
+        { put( std::uint32_t( type ), 0.0f, event... ); };
         put( 4 );
+        SerializeForms( archive );
         putEvent( GetTypeHash<Fuel>(), Fuel() );
         putEvent( TypeHash( 12345 ), Fuel() );
         putEvent( GetTypeHash<BellEvent>(), BellEvent{ {}, 1 } );

@@ -1,8 +1,6 @@
 #include <vorl/cursor/MouseCursorResource.h>
 
-#include <OgreDataStream.h>
-#include <OgreImage.h>
-
+#include <contrib/ogre/texture/TextureFile.h>
 #include <vorl/input/InputContext.h>
 #include <vorl/input/Mouse.h>
 #include <vorl/io/MemoryStream.h>
@@ -30,22 +28,15 @@ private:
         InputContext* input = InputContext::Instance();
         if ( !input )
             throw std::runtime_error( "there is no mouse" );
-        input->GetMouse().RegisterCursorImage( cursor.GetName(), Decode( file ) );
-        return true;
-    }
-
-    static CursorImage Decode( MemoryStream& file )
-    {
         ImageCodecs::Load();
-        Ogre::Image image;
-        image.load( Ogre::DataStreamPtr(
-            new Ogre::MemoryDataStream( const_cast<char*>( file.GetData() ), file.GetSize() ) ) );
-        CursorImage decoded{ int( image.getWidth() ), int( image.getHeight() ) };
-        decoded.pixels.resize( std::size_t( image.getWidth() ) * image.getHeight() );
-        const Ogre::PixelBox target(
-            image.getWidth(), image.getHeight(), 1, Ogre::PF_A8R8G8B8, decoded.pixels.data() );
-        Ogre::PixelUtil::bulkPixelConversion( image.getPixelBox(), target );
-        return decoded;
+        std::string bytes( file.GetData(), std::size_t( file.GetSize() ) );
+        TextureLevels texture = DecodeTextureFile( cursor.GetName().c_str(), bytes, false );
+        CursorImage image{ int( texture.width ), int( texture.height ) };
+        image.pixels.resize( std::size_t( texture.width ) * texture.height );
+        Ogre::PixelUtil::bulkPixelConversion( texture.GetPixelBox( 0, 0 ),
+            Ogre::PixelBox( texture.width, texture.height, 1, Ogre::PF_A8R8G8B8, image.pixels.data() ) );
+        input->GetMouse().RegisterCursorImage( cursor.GetName(), std::move( image ) );
+        return true;
     }
 };
 

@@ -18,49 +18,6 @@ namespace Vorl
 namespace
 {
 
-void LogLoss( UtfStringView type )
-{
-    LogWithLocation( Message( "Every saved `", type, "` is lost: there is no such type here" ) );
-}
-
-/// The names and forms of all that a store has stored, which a text tells by itself. A binary archive would give
-/// the values of former fields to those of today.
-void SerializeForms( SerializationArchive& archive, const EcsBase& store, const Vector<Entity>& entities )
-{
-    if ( archive.IsText() )
-        return;
-    Vector<UtfString> names;
-    Vector<std::uint32_t> forms;
-    if ( !archive.IsLoading() )
-    {
-        ComponentMask used;
-        for ( const Entity ent : entities )
-            used |= store.GetEntitySignature( ent );
-        Vector<const Type*> types;
-        store.VisitComponentManagers(
-            [&]( int id, const ComponentManagerBase& manager )
-            {
-                if ( manager.IsStored() && used.Test( id ) )
-                    types.push_back( &manager.GetComponentType() );
-            } );
-        AddDerivedTypes( types );
-        for ( const Type* const type : types )
-        {
-            names.push_back( type->GetName() );
-            forms.push_back( HashStoredForm( *type ) );
-        }
-    }
-    SerializeNeeded( archive, names );
-    SerializeNeeded( archive, forms );
-    if ( names.size() != forms.size() )
-        archive.Fail( "a type without a form" );
-    for ( std::size_t i = 0; i < names.size(); ++i )
-        if ( const Type* const type = GetTypeRegistry().FindTypeByName( names[i] ) )
-            RequireStoredForm( archive, *type, forms[i] );
-        else
-            LogLoss( names[i] );
-}
-
 int ReadCount( SerializationArchive& archive, std::size_t limit, const char* what )
 {
     int count = 0;
@@ -127,7 +84,7 @@ public:
             {
                 if ( const char* const name =
                          std::exchange( isFirst, false ) ? archive.NextChildName() : nullptr )
-                    LogLoss( name );
+                    LogLostType( name );
                 archive.SkipValue();
                 continue;
             }
@@ -191,19 +148,25 @@ bool EcsBase::Load( SerializationArchive& archive, const std::function<void()>& 
 void EcsBase::SaveEntities( SerializationArchive& archive )
 {
     const SavedForm form = GetSavedForm();
+    Vector<Entity> entities;
+    CollectLiveEntities( entities );
+    ComponentMask used;
+    for ( const Entity ent : entities )
+        used |= GetEntitySignature( ent );
     Vector<TypeHash> types;
+    Vector<const Type*> storedTypes;
     int sectionCount = 0;
     VisitComponentManagers(
-        [&]( int, const ComponentManagerBase& manager )
+        [&]( int id, const ComponentManagerBase& manager )
         {
             types.push_back( manager.m_typeHash );
             sectionCount += manager.IsStored();
+            if ( manager.IsStored() && used.Test( id ) )
+                storedTypes.push_back( &manager.GetComponentType() );
         } );
-    Vector<Entity> entities;
-    CollectLiveEntities( entities );
     SerializeNeeded( archive, types, form.componentTypes );
     SerializeNeeded( archive, entities );
-    SerializeForms( archive, *this, entities );
+    SerializeForms( archive, storedTypes );
     SerializeNeeded( archive, sectionCount );
 
     SnapshotSizeReport sizes( form.reportSizes ? archive.GetStream() : nullptr );
@@ -241,7 +204,7 @@ void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
 
     Vector<Entity> entities;
     SerializeNeeded( archive, entities );
-    SerializeForms( archive, *this, entities );
+    SerializeForms( archive );
     const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
     ReadComponents components( *this );
     for ( int i = 0; i < sectionCount; ++i )

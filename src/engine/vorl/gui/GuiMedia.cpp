@@ -42,13 +42,10 @@ private:
         if ( !Ogre::Root::getSingletonPtr() )
             throw std::runtime_error( "pictures cannot be read without the rendering library" );
         ImageCodecs::Load();
-        const auto texture =
-            TryReadTextureFile( FindFile( picture.GetName().View() ).c_str(), Ogre::TEX_TYPE_2D,
-                [&]( const std::string& )
-                { return std::string( file.GetData(), std::size_t( file.GetSize() ) ); } );
-        if ( !texture )
-            return false;
-        picture.size = { float( texture->width ), float( texture->height ) };
+        std::string bytes( file.GetData(), std::size_t( file.GetSize() ) );
+        const TextureLevels texture =
+            DecodeTextureFile( FindFile( picture.GetName().View() ).c_str(), bytes, false );
+        picture.size = { float( texture.width ), float( texture.height ) };
         return true;
     }
 };

@@ -7,8 +7,8 @@
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/World.h>
 
-// A saved bus: the number of events, then of each the hash of its type, in a binary archive the form of that type, its
-// address if the bus has such, its delay and the event itself. A ComponentRemovedEvent has the hash of the component's
+// A saved bus: the number of events, in a binary archive the names and forms of their types, then of each the hash of its
+// type, its address if the bus has such, its delay and the event itself. A ComponentRemovedEvent has the hash of the component's
 // type in place of its id, which is another in each world.
 
 namespace Vorl
@@ -46,15 +46,12 @@ template<class Bus>
 struct Envelope
 {
     std::uint32_t typeId = 0;
-    std::uint32_t form = 0; ///< in a binary archive
     typename Bus::Address address;
     float delay = 0;
 
     void Serialize( SerializationArchive& archive )
     {
         SerializeNeeded( archive, typeId );
-        if ( !archive.IsText() )
-            SerializeNeeded( archive, form );
         if constexpr ( cIsAddressable<Bus> )
         {
             int id = int( address.GetId() );
@@ -95,23 +92,25 @@ template<class Bus>
 void SaveEventBus( SerializationArchive& archive, const Bus& bus, const EcsBase& store )
 {
     int count = 0;
+    Vector<const Type*> types;
     bus.VisitEvents(
         [&]( TypeHash id, const auto&, const void*, float )
         {
             const Type* const type = GetTypeRegistry().FindType( id );
-            count += type && IsSaveable( *type );
+            if ( type && IsSaveable( *type ) && ++count && std::ranges::count( types, type ) == 0 )
+                types.push_back( type );
             if constexpr ( cIsAddressable<Bus> )
                 LogIfUnfit( type );
         } );
     SerializeNeeded( archive, count );
+    SerializeForms( archive, std::move( types ) );
     bus.VisitEvents(
         [&]( TypeHash id, const auto& address, const void* event, float delay )
         {
             const Type* const type = GetTypeRegistry().FindType( id );
             if ( !type || !IsSaveable( *type ) )
                 return;
-            const std::uint32_t form = archive.IsText() ? 0 : HashStoredForm( *type );
-            Envelope<Bus>{ std::uint32_t( id ), form, address, delay }.Serialize( archive );
+            Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
             SaveEvent( archive, *type, event, store );
         } );
 }
@@ -140,6 +139,7 @@ void LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store
     SerializeNeeded( archive, count );
     if ( count < 0 )
         archive.Fail( "a negative number of events" );
+    SerializeForms( archive );
     for ( ; count > 0; --count )
     {
         Envelope<Bus> envelope;
@@ -150,8 +150,6 @@ void LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store
             archive.SkipValue();
             continue;
         }
-        if ( !archive.IsText() )
-            RequireStoredForm( archive, *type, envelope.form );
         const ReflectedPtr event = CreateObject( *type );
         if ( !LoadEvent( archive, *type, event.get(), store ) )
             continue;

@@ -6,8 +6,11 @@
 #include <vorl/base/StringFormat.h>
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/reflection/ContainerAccessor.h>
+#include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/TypeRegistry.h>
-#include <vorl/serialization/SerializationArchive.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/SerializeNeeded.h>
 
 namespace Vorl
 {
@@ -54,15 +57,7 @@ private:
     SmallVector<const Type*, 32> m_seen;
 };
 
-} // namespace
-
-std::uint32_t HashStoredForm( const Type& type )
-{
-    FormHash hash;
-    hash.Add( type );
-    return hash.Get();
-}
-
+/// Objects of derived types may stand in fields, too.
 void AddDerivedTypes( Vector<const Type*>& types )
 {
     const Vector<const Type*> all = GetTypeRegistry().GetTypes();
@@ -79,11 +74,45 @@ void AddDerivedTypes( Vector<const Type*>& types )
     }
 }
 
-void RequireStoredForm( const SerializationArchive& archive, const Type& type, std::uint32_t form )
+} // namespace
+
+std::uint32_t HashStoredForm( const Type& type )
 {
-    if ( form != HashStoredForm( type ) )
-        archive.Fail(
-            StringFormat( "the fields of `%s` have changed since this was saved", type.GetName() ) );
+    FormHash hash;
+    hash.Add( type );
+    return hash.Get();
+}
+
+void SerializeForms( SerializationArchive& archive, Vector<const Type*> types )
+{
+    if ( archive.IsText() )
+        return;
+    AddDerivedTypes( types );
+    Vector<UtfString> names;
+    Vector<std::uint32_t> forms;
+    for ( const Type* const type : types )
+    {
+        names.push_back( type->GetName() );
+        forms.push_back( HashStoredForm( *type ) );
+    }
+    SerializeNeeded( archive, names );
+    SerializeNeeded( archive, forms );
+    if ( names.size() != forms.size() )
+        archive.Fail( "a type without a form" );
+    for ( std::size_t i = 0; i < names.size(); ++i )
+    {
+        const Type* const type = GetTypeRegistry().FindTypeByName( names[i] );
+        if ( !type )
+            LogLostType( names[i] );
+        else if ( forms[i] != HashStoredForm( *type ) )
+            archive.Fail(
+                StringFormat( "the fields of `%s` have changed since this was saved", type->GetName() ) );
+    }
+}
+
+void LogLostType( UtfStringView name )
+{
+    LogWithLocation( Message( "Every saved `", name, "` is lost: there is no such type here" ) );
 }
 
 } // namespace Vorl

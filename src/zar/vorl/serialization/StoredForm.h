@@ -6,19 +6,15 @@ namespace Vorl
 {
 
 /// A hash of what a binary archive stores of a type: the names and types of its fields in their order, and of
-/// all that lies in them. Binary archives know no names, so whoever keeps them from one version of a program to
-/// the next stores this too, and reads only what has the same:
-///
-///     archive.Serialize( "form", form ); // written as HashStoredForm( type )
-///     RequireStoredForm( archive, type, form );
-///
-/// Types that derive from that of a field are not part of it, nor is what serializers in code do.
+/// all that lies in them. What serializers in code do is no part of it.
 std::uint32_t HashStoredForm( const Type& type );
 
-/// Adds the types that derive from those of fields, whose objects may stand there too.
-void AddDerivedTypes( Vector<const Type*>& types );
+/// Binary archives know no names, so whoever keeps them from one version of a program to the next stores this in front:
+/// the names and forms of the types whose objects follow, and of those that derive from the types of their fields. When
+/// one has another form by now, reading fails and names it. Nothing happens in a text, which tells all that by itself.
+void SerializeForms( SerializationArchive& archive, Vector<const Type*> types = {} );
 
-/// Fails, and names the type, when its hash is another one by now.
-void RequireStoredForm( const SerializationArchive& archive, const Type& type, std::uint32_t form );
+/// Logs that there is no such type any more.
+void LogLostType( UtfStringView name );
 
 } // namespace Vorl

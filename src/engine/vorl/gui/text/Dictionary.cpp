@@ -23,12 +23,12 @@ struct Dictionary::File
     FlatMap<StringHash, UnorderedMap<UtfString, UtfString>> languages;
 };
 
-/// Cells with commas between them. One in quotes may hold commas, line breaks, and doubled quotes.
+/// Cells with commas between them. One in quotes may hold commas, line breaks, and doubled quotes. Of the rows behind the
+/// first, only those with several cells are kept.
 static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
 {
     if ( constexpr UtfStringView cByteOrderMark = "\xEF\xBB\xBF"; text.starts_with( cByteOrderMark ) )
         text.remove_prefix( cByteOrderMark.size() );
-    rows.reserve( std::size_t( std::ranges::count( text, '\n' ) ) + 1 );
     rows.emplace_back( 1 );
     bool isQuoted = false;
     for ( std::size_t i = 0; i < text.size(); ++i )
@@ -40,8 +40,10 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
             isQuoted = !isQuoted;
         else if ( text[i] == ',' && !isQuoted )
             rows.back().emplace_back();
-        else if ( text[i] == '\n' && !isQuoted )
+        else if ( text[i] == '\n' && !isQuoted && ( rows.size() == 1 || rows.back().size() > 1 ) )
             rows.emplace_back( 1 );
+        else if ( text[i] == '\n' && !isQuoted )
+            cell.clear();
         else if ( text[i] != '\r' )
             cell += text[i];
     }
@@ -76,6 +78,11 @@ bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
     Vector<Vector<UtfString>> rows;
     if ( !ReadRows( content, rows ) )
         return false;
+    if ( constexpr std::size_t cMostColumns = 1000; rows[0].size() > cMostColumns )
+    {
+        Assert( Message( "ERROR: '", path, "' has ", rows[0].size(), " columns, which is too many" ) );
+        return false;
+    }
     const auto file = MakeShared<File>();
     file->path = path;
     for ( std::size_t column = 1; column < rows[0].size(); ++column )
@@ -86,7 +93,6 @@ bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
         if ( file->firstLanguage.IsEmpty() )
             file->firstLanguage = language;
         auto& texts = file->languages[language];
-        texts.reserve( rows.size() );
         for ( auto row = rows.begin() + 1; row != rows.end(); ++row )
             if ( column < row->size() && !row->front().empty() && !( *row )[column].empty() )
                 texts[row->front()] = std::move( ( *row )[column] );

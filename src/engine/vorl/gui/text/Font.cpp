@@ -10,6 +10,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
+#include FT_OUTLINE_H
 
 namespace Vorl
 {
@@ -21,6 +22,15 @@ static constexpr const char* cOwnFont = "DejaVu Sans";
 
 /// What such text has as its font.
 static constexpr UtfStringView cUnnamedFont = "arial";
+
+/// Or a letter of a broken font, or of a size that no screen has, would take gigabytes.
+static bool IsDrawable( const FT_Outline& outline )
+{
+    constexpr FT_Pos cMostPixels = 4096, cUnitsInPixel = 64;
+    FT_BBox box;
+    FT_Outline_Get_CBox( &outline, &box );
+    return std::max( box.xMax - box.xMin, box.yMax - box.yMin ) <= cMostPixels * cUnitsInPixel;
+}
 
 Font::Font( UtfStringView name )
     : SelfAware( name )
@@ -113,6 +123,7 @@ GlyphBitmap Font::Render( std::uint32_t glyph, int pixelSize, bool asDistanceFie
 {
     if ( FT_Set_Pixel_Sizes( m_face, 0, FT_UInt( pixelSize ) ) != 0 ||
          FT_Load_Glyph( m_face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP ) != 0 ||
+         !IsDrawable( m_face->glyph->outline ) ||
          FT_Render_Glyph( m_face->glyph, asDistanceField ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_NORMAL ) != 0 )
         return {};
     const FT_Bitmap& drawn = m_face->glyph->bitmap;
