@@ -8,6 +8,7 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include <fcntl.h>
 #include <poll.h>
@@ -172,25 +173,26 @@ bool Line::ReceiveBytes( void* bytes, std::size_t size )
 
 void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
 {
+    // No lock is held during the talk, which may wait for those of others.
     static std::mutex s_lock;
-    static std::unique_ptr<ProcessCopy> s_copy;
-    const std::lock_guard lock( s_lock );
+    static std::vector<std::unique_ptr<ProcessCopy>> s_idle;
+    std::unique_lock lock( s_lock );
+    std::unique_ptr<ProcessCopy> copy;
+    if ( !s_idle.empty() )
+    {
+        copy = std::move( s_idle.back() );
+        s_idle.pop_back();
+    }
+    lock.unlock();
     // One that was idle may just have ended.
-    if ( !s_copy || !s_copy->Call( work ) )
+    if ( !copy || !copy->Call( work ) )
     {
-        s_copy.reset();
-        s_copy = std::make_unique<ProcessCopy>();
-        s_copy->Call( work );
+        copy = std::make_unique<ProcessCopy>();
+        copy->Call( work );
     }
-    try
-    {
-        talk( s_copy->GetLine() );
-    }
-    catch ( ... )
-    {
-        s_copy.reset();
-        throw;
-    }
+    talk( copy->GetLine() );
+    lock.lock();
+    s_idle.push_back( std::move( copy ) );
 }
 
 } // namespace Hlsl

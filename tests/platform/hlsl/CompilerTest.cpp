@@ -1,3 +1,5 @@
+#include <thread>
+
 #include <gmock/gmock.h>
 
 #include <platform/com/Blob.h>
@@ -130,6 +132,18 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
             EXPECT_THAT( compiled.errors, HasSubstr( error ) );
             EXPECT_THAT( compiled.errors, testing::Not( HasSubstr( "\n" ) ) );
         }
+}
+
+TEST( Hlsl, AnIncludeMayWaitForTheShaderOfAnotherThread )
+{
+    const auto include = []( const std::string& )
+    {
+        std::string errors;
+        std::thread( [&] { errors = Compile( { "", "other.hlsl", "main", "vs_5_0" } ).errors; } ).join();
+        EXPECT_THAT( errors, HasSubstr( "other.hlsl" ) );
+        return std::optional<std::string>( "float4 main() : SV_Position { return 0; }" );
+    };
+    EXPECT_EQ( Compile( { "#include \"a\"\n", "a.hlsl", "main", "vs_5_0", false, {}, include } ).errors, "" );
 }
 
 TEST( Hlsl, TheOlderCompilerIsReflectedUnlessItsCodeIsDamaged )
