@@ -1,5 +1,7 @@
 #include <vorl/label/GuiPrograms.h>
 
+#include <optional>
+
 #include <OgreHighLevelGpuProgramManager.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
@@ -85,7 +87,7 @@ static_assert( std::size( cEntryPoints ) == std::size_t( GuiPaint::Count ) );
 
 Ogre::GpuProgramPtr Compile( Ogre::GpuProgramType type, const char* entryPoint )
 {
-    const OgreLock lock;
+    std::optional<OgreLock> lock( std::in_place );
     auto& manager = Ogre::HighLevelGpuProgramManager::getSingleton();
     const auto program =
         manager.createProgram( Ogre::String( "gui/" ) + entryPoint, Ogre::RGN_INTERNAL, "hlsl", type );
@@ -93,6 +95,7 @@ Ogre::GpuProgramPtr Compile( Ogre::GpuProgramType type, const char* entryPoint )
     program->setSource( cSource );
     program->setParameter( "target", type == Ogre::GPT_VERTEX_PROGRAM ? "vs_5_0" : "ps_5_0" );
     program->setParameter( "entry_point", entryPoint );
+    lock.reset(); // who compiles at the same time may need it for a file
     program->load();
     return program;
 }

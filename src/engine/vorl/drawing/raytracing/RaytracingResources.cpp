@@ -1,5 +1,7 @@
 #include <vorl/drawing/raytracing/RaytracingResources.h>
 
+#include <optional>
+
 #include <OgreHighLevelGpuProgramManager.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
@@ -35,13 +37,14 @@ struct BakeHeader
 
 ProgramSlot MakeProgram( const char* name, const char* defines )
 {
-    const OgreLock lock;
+    std::optional<OgreLock> lock( std::in_place );
     auto& manager = Ogre::HighLevelGpuProgramManager::getSingleton();
     const auto program = manager.createProgram( name, Ogre::RGN_INTERNAL, "hlsl", Ogre::GPT_COMPUTE_PROGRAM );
     manager.remove( program );
     program->setSource( cBakeSource );
     program->setParameter( "target", "cs_5_0" );
     program->setParameter( "preprocessor_defines", defines );
+    lock.reset(); // who compiles at the same time may need it for a file
     program->load();
     ProgramSlot slot( program );
     if ( !slot.shader )
