@@ -24,23 +24,25 @@ std::uint64_t ToBytes( std::uint64_t bits )
     return ( bits + 7 ) / 8;
 }
 
-/// Before a codec takes memory for it.
-void RequireTextureSize( std::int64_t width, std::int64_t height )
+/// Before a codec takes memory for it. A few bytes cannot hold a large picture, however well they are packed.
+void RequireTextureSize( const Cursor& file, std::int64_t width, std::int64_t height )
 {
+    constexpr std::int64_t cMostPixelsInByte = 50'000;
     if ( std::min( width, height ) < 1 || std::max( width, height ) > TextureLayout::cMaxEdge )
         throw std::runtime_error( "no texture can have its size" );
+    file.At( std::uint64_t( width * height / cMostPixelsInByte ) );
 }
 
 void WalkPng( Cursor file )
 {
     const std::uint64_t width = file.Skip( 16 ).Big( 4 );
-    RequireTextureSize( width, file.Big( 4 ) );
+    RequireTextureSize( file, width, file.Big( 4 ) );
 }
 
 void WalkGif( Cursor file )
 {
     const std::uint64_t width = file.Skip( 6 ).Little( 2 );
-    RequireTextureSize( width, file.Little( 2 ) );
+    RequireTextureSize( file, width, file.Little( 2 ) );
 }
 
 /// Lines up to an empty one, and then "-Y 70 +X 33".
@@ -51,7 +53,7 @@ void WalkHdr( Cursor file )
     int width = 0;
     int height = 0;
     std::sscanf( std::string( file.SkipPast( '\n' ) ).c_str(), "%*s %d %*s %d", &height, &width );
-    RequireTextureSize( width, height );
+    RequireTextureSize( file, width, height );
 }
 
 void WalkBmp( Cursor file )
@@ -60,7 +62,7 @@ void WalkBmp( Cursor file )
     const bool isOld = file.Skip( 14 ).Little( 4 ) == 12; // by the size of its header
     const std::uint64_t width = file.Little( isOld ? 2 : 4 );
     const std::uint64_t rows = std::llabs( std::int32_t( file.Little( isOld ? 2 : 4 ) ) );
-    RequireTextureSize( width, rows );
+    RequireTextureSize( file, width, rows );
     const std::uint64_t rowBytes = ToBytes( width * file.Skip( 2 ).Little( 2 ) );
     const std::uint64_t packing = isOld ? 0 : file.Little( 4 );
     if ( packing == 1 || packing == 2 ) // in runs, whose size follows
@@ -80,7 +82,7 @@ void WalkTga( Cursor file )
     const std::uint64_t colourBytes = ToBytes( file.Byte() );
     const std::uint64_t width = file.Skip( 4 ).Little( 2 );
     const std::uint64_t rows = file.Little( 2 );
-    RequireTextureSize( width, rows );
+    RequireTextureSize( file, width, rows );
     const std::uint64_t pixels = width * rows;
     const std::uint64_t pixelBytes = ToBytes( file.Byte() );
     file.Skip( 1 + commentBytes ).Skip( hasPalette ? colours : 0, colourBytes );
@@ -114,7 +116,7 @@ void WalkJpeg( Cursor file )
         {
             Cursor frame = file;
             const std::uint64_t rows = frame.Skip( 1 ).Big( 2 );
-            RequireTextureSize( frame.Big( 2 ), rows );
+            RequireTextureSize( file, frame.Big( 2 ), rows );
         }
         file.Skip( length );
     }
@@ -146,7 +148,7 @@ void WalkPsd( Cursor file )
     const std::uint64_t height = file.Big( 4 );
     const std::uint64_t width = file.Big( 4 );
     const std::uint64_t rows = channels * height;
-    RequireTextureSize( width, height );
+    RequireTextureSize( file, width, height );
     const std::uint64_t rowBytes = ToBytes( width * file.Big( 2 ) );
     file.Skip( 2 );
     for ( const unsigned lengthBytes : { 4u, 4u, 4 * widening } ) // palette, resources, layers
@@ -169,7 +171,7 @@ void RequireWindow( Cursor file )
     std::int64_t corners[4];
     for ( std::int64_t& corner : corners )
         corner = std::int32_t( file.Little( 4 ) );
-    RequireTextureSize( corners[2] - corners[0] + 1, corners[3] - corners[1] + 1 );
+    RequireTextureSize( file, corners[2] - corners[0] + 1, corners[3] - corners[1] + 1 );
 }
 
 void WalkExr( Cursor file )
