@@ -219,11 +219,11 @@ TEST( LogFileDeathTest, ReportsNeedNoMemory )
 
 TEST( LogFileDeathTest, LinesReachTheConsoleWithoutAFile )
 {
-    // In a process of its own, which has no log yet.
+    // In a process of its own, which has never had a log: static objects have tried in vain too.
     GTEST_FLAG_SET( death_test_style, "threadsafe" );
+    setenv( "TMPDIR", "/dev/null", 1 );
     const auto run = []
     {
-        setenv( "TMPDIR", "/dev/null", 1 );
         dup2( STDERR_FILENO, STDOUT_FILENO );
         LogWithoutLocation( "one" );
         LogWithoutLocation( "two" );
@@ -231,4 +231,5 @@ TEST( LogFileDeathTest, LinesReachTheConsoleWithoutAFile )
     };
     EXPECT_EXIT( run(), testing::ExitedWithCode( 0 ),
         ": one\n.*Failed to open file.*\nCannot create log file.*: two\n.*Failed to open file" );
+    unsetenv( "TMPDIR" );
 }
