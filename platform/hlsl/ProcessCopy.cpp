@@ -12,6 +12,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -55,7 +56,7 @@ void PrepareCopy( int& socket )
     sigemptyset( &none );
     pthread_sigmask( SIG_SETMASK, &none, nullptr );
     std::set_terminate( [] { _exit( EXIT_FAILURE ); } );
-    Limit( RLIMIT_CORE, 0 );
+    prctl( PR_SET_DUMPABLE, 0 ); // a limit would not keep it from a program that gathers crashes
     Limit( RLIMIT_AS, GetAddressSpace() + cMostMemory );
 
     constexpr int cStreams = 3;
@@ -67,7 +68,8 @@ void PrepareCopy( int& socket )
     close( nothing );
 }
 
-[[noreturn]] void Serve( int socket )
+/// What is thrown ends it: further up stands the game, which would go on a second time.
+[[noreturn]] void Serve( int socket ) noexcept
 {
     PrepareCopy( socket );
     Line original( socket );
