@@ -126,6 +126,28 @@ TEST_P( CrashHandlerTest, LeavesAReport )
 INSTANTIATE_TEST_SUITE_P(
     , CrashHandlerTest, testing::ValuesIn( cCrashes ), []( const auto& test ) { return test.param.name; } );
 
+TEST( CrashHandler, ReportsCrashesAtTheVeryEnd )
+{
+    struct Lights final : ApplicationModule
+    {
+        ~Lights() override { VORL_ABORT( "The lights stay on" ); }
+    };
+
+    const TemporaryFolder home;
+    setenv( "HOME", ( home / "" ).c_str(), true );
+    const auto run = []
+    {
+        TestApplication::Execute(
+            []( TestApplication& application )
+            {
+                application.SetModule( ApplicationPlace::Lighting, MakeUnique<Lights>() );
+                application.RequestExit();
+            },
+            {} );
+    };
+    EXPECT_DEATH( run(), "A report is in .*/crash_info/.*txt" );
+}
+
 TEST( CrashHandler, LetsForkedProcessesEnd )
 {
     const TemporaryFolder home;

@@ -1,5 +1,7 @@
 #include <vorl/application/ApplicationWin32.h>
 
+#include <ranges>
+
 #include <platform/win32/Message.h>
 #include <platform/win32/Window.h>
 
@@ -34,6 +36,9 @@ ApplicationWin32::ApplicationWin32( ApplicationDesc desc )
 
 ApplicationWin32::~ApplicationWin32()
 {
+    // What outlives Shutdown ends here, while a crash is still reported.
+    for ( const ApplicationLifetime& lifetime : std::views::reverse( cApplicationLifetimes ) )
+        SetModule( lifetime.place, nullptr );
     m_window.Destroy();
     SetDeveloperBoxOwner( nullptr );
 }
