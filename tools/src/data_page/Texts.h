@@ -11,7 +11,7 @@ namespace DataPage
 
 inline constexpr char cForm[] = R"(# The words of game data
 
-What the files of a game may say: each type with its keys, what they take, and what counts where a file leaves them out. The types themselves tell it, so write nothing here: `data_page docs/data.md` makes the page anew. [`samples/game/data`](../samples/game/data) shows most of it at work.
+What the files of a game may say: each type with its keys, what they take, and what counts where a file leaves them out. The types themselves tell it, so write nothing here: `build/release/tools/src/data_page/data_page docs/data.md` makes the page anew. [`samples/game/data`](../samples/game/data) shows most of it at work.
 
 ## The form
 
