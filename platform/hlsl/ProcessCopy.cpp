@@ -8,6 +8,7 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include <fcntl.h>
@@ -25,7 +26,7 @@ namespace
 
 constexpr rlim_t cMostMemory = 1 << 30; ///< beyond what this process has
 constexpr rlim_t cMostSeconds = 5;      ///< of work on one call
-constexpr unsigned cLongestWait = 60;   ///< in seconds, should it be for a lock that nobody will free
+constexpr unsigned cLongestWait = 20;   ///< in seconds, should it be for a lock that nobody will free
 constexpr int cIdleMilliseconds = 1000;
 
 using Work = void ( * )( Line& original );
@@ -173,8 +174,32 @@ bool Line::ReceiveBytes( void* bytes, std::size_t size )
     return true;
 }
 
+/// For sanitizers, which hang in the copy of a process with several threads. So they see what crashes, too.
+[[maybe_unused]] static void CallOnThread( Work work, const std::function<void( Line& copy )>& talk )
+{
+    int sockets[2] = { -1, -1 };
+    socketpair( AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets );
+    const std::jthread thread(
+        [work, socket = sockets[1]]
+        {
+            Line original( socket );
+            try
+            {
+                work( original );
+            }
+            catch ( const std::bad_optional_access& ) // the talk has ended too early
+            {
+            }
+        } );
+    Line copy( sockets[0] );
+    talk( copy );
+}
+
 void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
 {
+#ifdef VORL_SYSTEM_HEAP
+    return CallOnThread( work, talk );
+#endif
     // No lock is held during the talk, which may wait for those of others.
     static std::mutex s_lock;
     static std::vector<std::unique_ptr<ProcessCopy>> s_idle;
