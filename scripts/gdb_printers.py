@@ -53,11 +53,15 @@ def hash_elements(value):
 class Container:
     """Its elements; those of a map as keys with their values."""
 
-    def __init__(self, value, elements, is_map=False):
-        self.value, self.elements, self.is_map = value, elements, is_map
+    def __init__(self, value, elements, size, is_map):
+        self.value, self.elements, self.size, self.is_map = value, elements, size, is_map
 
     def to_string(self):
-        return "%d elements" % sum(1 for _ in self.elements(self.value))
+        # Not counted: a variable before its construction may claim any number.
+        size = self.value
+        for field in self.size.split("."):
+            size = size[field]
+        return "%d elements" % int(size)
 
     def children(self):
         for index, element in enumerate(self.elements(self.value)):
@@ -83,7 +87,7 @@ class Text:
 
 def string(value):
     text = value["m_text"]
-    return '"%s"' % text["_M_dataplus"]["_M_p"].string("utf-8", "replace", int(text["_M_string_length"]))
+    return text["_M_dataplus"]["_M_p"].lazy_string("utf-8", int(text["_M_string_length"]))
 
 
 def identifier(value):
@@ -102,12 +106,13 @@ def entity(value):
 
 
 CONTAINERS = [
-    (r"Vorl::(Vector|SmallVector|CheckedArray)|boost::container::(small_)?vector", vector_elements, False),
-    (r"boost::container::flat_map", flat_map_elements, True),
-    (r"boost::container::flat_set", flat_set_elements, False),
-    (r"boost::container::map", tree_elements, True),
-    (r"boost::unordered::unordered_map", hash_elements, True),
-    (r"boost::unordered::unordered_set", hash_elements, False),
+    (r"Vorl::(Vector|SmallVector|CheckedArray)|boost::container::(small_)?vector", vector_elements,
+        "m_holder.m_size", False),
+    (r"boost::container::flat_map", flat_map_elements, "m_flat_tree.m_data.m_seq.m_holder.m_size", True),
+    (r"boost::container::flat_set", flat_set_elements, "m_data.m_seq.m_holder.m_size", False),
+    (r"boost::container::map", tree_elements, "m_icont.size_", True),
+    (r"boost::unordered::unordered_map", hash_elements, "table_.size_", True),
+    (r"boost::unordered::unordered_set", hash_elements, "table_.size_", False),
 ]
 TEXTS = {"Vorl::UtfString": string, "Vorl::IdString": identifier, "Vorl::StringHash": name_hash,
     "Vorl::Entity": entity}
@@ -117,9 +122,9 @@ def find_printer(value):
     name = value.type.strip_typedefs().unqualified().name or ""
     if name in TEXTS:
         return Text(value, TEXTS[name])
-    for pattern, elements, is_map in CONTAINERS:
+    for pattern, *container in CONTAINERS:
         if re.match("(%s)<" % pattern, name):
-            return Container(value, elements, is_map)
+            return Container(value, *container)
     return None
 
 
