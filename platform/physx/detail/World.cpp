@@ -86,6 +86,10 @@ World::World( const PxParallelRunner& runner )
     std::call_once( once, CombineMaterialsByMean );
     pairs.setOverlapFilterCallback( &filter );
     getDispatchInfo().m_useContinuous = false; // a body's box follows from its pose alone
+    // The one for two compounds does not tell all of its manifolds.
+    constexpr int cCompound = COMPOUND_SHAPE_PROXYTYPE;
+    dispatcher.registerCollisionCreateFunc( cCompound, cCompound,
+        configuration.getCollisionAlgorithmCreateFunc( cCompound, BOX_SHAPE_PROXYTYPE ) );
 }
 
 void World::Solve( float seconds )
@@ -161,9 +165,8 @@ void World::FindContacts( bool amongSleepers )
     btBroadphasePair* const first = pairs.getOverlappingPairArrayPtr();
     const auto count = std::size_t( pairs.getNumOverlappingPairs() );
     const std::size_t partCount = ( count + cPairChunk - 1 ) / cPairChunk;
-    m_found.resize( std::max( m_found.size(), partCount ) );
-    for ( std::size_t part = partCount; part < m_found.size(); ++part )
-        m_found[part].clear();
+    m_found.resize( partCount + 1 ); // the last one is for sleepers
+    m_found.back().clear();
     std::vector<std::uint8_t> hasParted( count );
     runInParallel( partCount,
         [&]( std::size_t part )
@@ -248,7 +251,7 @@ void World::JoinIslands()
     if ( hasSleepers ) // whose contacts with each other matter only now
     {
         btManifoldArray manifolds;
-        std::vector<Touch>& touches = m_found.emplace_back();
+        std::vector<Touch>& touches = m_found.back();
         for ( int i = 0; i < pairs.getNumOverlappingPairs(); ++i )
             if ( const btBroadphasePair& pair = pairs.getOverlappingPairArray()[i];
                  !Body::Of( *pair.m_pProxy0 ).isActive() && !Body::Of( *pair.m_pProxy1 ).isActive() )
@@ -282,9 +285,7 @@ void World::JoinIslands()
             m_awake.push_back( &body );
         if ( isAwake && !wasAwake )
         {
-            if ( !body.isActive() )
-                body.setActivationState( WANTS_DEACTIVATION );
-            body.setDeactivationTime( 0 );
+            body.activate(); // or it would stay in the air if what it lies on were pulled away
             m_motions[motion] = Motion( body, m_gravity, getSolverInfo().m_timeStep );
         }
         else if ( wasAwake && !isAwake )

@@ -88,6 +88,38 @@ TEST_F( Simulation, WhatLosesItsGroundWakes )
     }
 }
 
+TEST_F( Simulation, WhatStoodOnAThingThatIsShotAwayFalls )
+{
+    AddGround();
+    PxRigidActor* lower = scene.createActor( MakeCrate( { 0, 0.5f, 0 } ) );
+    const PxRigidActor* upper = scene.createActor( MakeCrate( { 0, 1.5f, 0 } ) );
+    Run( 4 );
+    ASSERT_TRUE( upper->isSleeping() );
+    lower->setLinearVelocity( { 40, 0, 0 } );
+    Run( 2 );
+    EXPECT_NEAR( upper->getGlobalPose().p.y, 0.5f, 0.02f );
+}
+
+TEST_F( Simulation, BodiesOfSeveralShapesStandOnEachOther )
+{
+    AddGround();
+    // Few shapes are searched one by one, many in a tree.
+    for ( int count : { 2, 12 } )
+    {
+        PxActorDesc raft = MakeCrate( { 0, 0.5f, 0 } );
+        raft.shapes.clear();
+        for ( int i = 0; i < count; ++i )
+            raft.shapes.push_back( { PxBoxGeometry{ { 0.25f, 0.5f, 1 } }, { { 0.5f * float( i ), 0, 0 } } } );
+        for ( float height : { 0.5f, 1.5f, 2.5f } )
+        {
+            raft.pose.p = { 0, height, float( count ) };
+            const PxRigidActor* made = scene.createActor( raft );
+            Run( 1 );
+            EXPECT_NEAR( made->getGlobalPose().p.y, height, 0.02f ) << count;
+        }
+    }
+}
+
 TEST_F( Simulation, AKinematicActorCarriesWhatSleptOnIt )
 {
     PxRigidActor* platform =
