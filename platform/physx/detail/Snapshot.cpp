@@ -3,6 +3,9 @@
 #include "World.h"
 
 #include <algorithm>
+#include <tuple>
+
+#include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
 
 namespace physx::detail
 {
@@ -30,7 +33,7 @@ struct BodyRecord
     std::uint8_t isSteered, hasNewTarget;
 };
 
-/// The names of two bodies, and which of their manifolds it is.
+/// The names of two bodies, and between which of their shapes it is.
 using ManifoldName = std::array<std::uint64_t, 3>;
 
 using Point = btManifoldPoint;
@@ -81,21 +84,43 @@ void VisitBodies( World& world, const auto& visit )
             visit( body );
 }
 
+/// Calls a function with each manifold between two shapes, and with a number that says between which of their parts it
+/// is: which of these are near each other, and so have one, may be different after a load.
+void VisitParts( btCollisionAlgorithm& algorithm, const btCollisionShape& a, const btCollisionShape& b,
+    std::uint64_t number, const auto& visit )
+{
+    if ( !a.isCompound() && !b.isCompound() )
+    {
+        btManifoldArray manifolds;
+        algorithm.getAllContactManifolds( manifolds );
+        for ( int i = 0; i < manifolds.size(); ++i )
+            visit( number, *manifolds[i] );
+        return;
+    }
+    constexpr int cPartBits = 20;
+    const auto& [compound, other] = a.isCompound() ? std::tie( a, b ) : std::tie( b, a );
+    const auto& parts = static_cast<const btCompoundShape&>( compound );
+    for ( int i = 0; i < parts.getNumChildShapes(); ++i )
+        if ( btCollisionAlgorithm* part =
+                 static_cast<btCompoundCollisionAlgorithm&>( algorithm ).getChildAlgorithm( i ) )
+            VisitParts(
+                *part, *parts.getChildShape( i ), other, number << cPartBits | std::uint64_t( i ), visit );
+}
+
 /// Those between bodies that have names.
 void VisitManifolds( World& world, const auto& visit )
 {
-    btManifoldArray manifolds;
     for ( int i = 0; i < world.pairs.getNumOverlappingPairs(); ++i )
     {
         const btBroadphasePair& pair = world.pairs.getOverlappingPairArray()[i];
-        const auto [low, high] =
-            std::minmax( Body::Of( *pair.m_pProxy0 ).name, Body::Of( *pair.m_pProxy1 ).name );
-        if ( !pair.m_algorithm || low == 0 )
-            continue;
-        manifolds.resize( 0 );
-        pair.m_algorithm->getAllContactManifolds( manifolds );
-        for ( int part = 0; part < manifolds.size(); ++part )
-            visit( ManifoldName{ low, high, std::uint64_t( part ) }, *manifolds[part] );
+        const Body *a = &Body::Of( *pair.m_pProxy0 ), *b = &Body::Of( *pair.m_pProxy1 );
+        if ( b->name < a->name )
+            std::swap( a, b );
+        if ( pair.m_algorithm && a->name != 0 )
+            VisitParts( *pair.m_algorithm, *a->getCollisionShape(), *b->getCollisionShape(), 0,
+                [&]( std::uint64_t part, btPersistentManifold& manifold ) {
+                    visit( ManifoldName{ a->name, b->name, part }, manifold );
+                } );
     }
 }
 

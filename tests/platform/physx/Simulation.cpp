@@ -258,6 +258,43 @@ TEST_F( Simulation, StepsAreTheSameOnAnyNumberOfThreads )
         EXPECT_TRUE( play( threadCount ) == expected ) << threadCount << " threads";
 }
 
+TEST_F( Simulation, BodiesOfSeveralShapesGoOnExactlyAfterASnapshot )
+{
+    const auto addGround = []( PxScene& to )
+    { to.createActor( { .shapes = { MakeGrounds()[2] }, .name = 100 } ); };
+    addGround( scene );
+    PxActorDesc cross = MakeCrate( {} );
+    cross.shapes = { { PxBoxGeometry{ { 0.8f, 0.2f, 0.2f } } }, { PxBoxGeometry{ { 0.2f, 0.8f, 0.2f } } },
+        { PxBoxGeometry{ { 0.2f, 0.2f, 0.8f } } } };
+    std::vector<PxRigidActor*> crosses;
+    for ( int i = 0; i < 12; ++i )
+    {
+        cross.name = std::uint64_t( i ) + 1;
+        cross.pose = { { float( i % 2 ), 1 + float( i ), 0.1f * float( i % 3 ) },
+            Turn( { 1, 2, 3 }, 40.f * float( i ) ) };
+        crosses.push_back( scene.createActor( cross ) );
+    }
+    for ( int load = 0; load < 10; ++load )
+    {
+        Run( 0.3f );
+        PxScene loaded;
+        addGround( loaded );
+        std::vector<PxRigidActor*> copies;
+        for ( const PxRigidActor* original : crosses )
+        {
+            cross.name = copies.size() + 1;
+            cross.pose = original->getGlobalPose();
+            cross.linearVelocity = original->getLinearVelocity();
+            cross.angularVelocity = original->getAngularVelocity();
+            copies.push_back( loaded.createActor( cross ) );
+        }
+        ASSERT_TRUE( loaded.restoreSnapshot( scene.takeSnapshot() ) );
+        scene.simulate( cStep, 5 );
+        loaded.simulate( cStep, 5 );
+        EXPECT_TRUE( loaded.takeSnapshot() == scene.takeSnapshot() ) << load;
+    }
+}
+
 TEST_F( Simulation, ASnapshotLeavesAnActorWhereItWasMadeAndIsRefusedIfDamaged )
 {
     AddGround();
