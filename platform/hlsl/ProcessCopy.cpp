@@ -117,6 +117,9 @@ public:
             ;
     }
 
+    /// False when the system allows no more processes.
+    bool IsThere() const { return m_process > 0; }
+
     Line& GetLine() { return *m_line; }
 
     /// False when it has ended.
@@ -174,8 +177,9 @@ bool Line::ReceiveBytes( void* bytes, std::size_t size )
     return true;
 }
 
-/// For sanitizers, which hang in the copy of a process with several threads. So they see what crashes, too.
-[[maybe_unused]] static void CallOnThread( Work work, const std::function<void( Line& copy )>& talk )
+/// Where there can be no copy, and for sanitizers, which hang in that of a process with several threads. So they see what
+/// crashes, too.
+static void CallOnThread( Work work, const std::function<void( Line& copy )>& talk )
 {
     int sockets[2] = { -1, -1 };
     socketpair( AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets );
@@ -202,7 +206,8 @@ void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
 #endif
     // No lock is held during the talk, which may wait for those of others.
     static std::mutex s_lock;
-    static std::vector<std::unique_ptr<ProcessCopy>> s_idle;
+    // Never destroyed, as others may still load shaders while the process ends. The copies end with it.
+    static auto& s_idle = *new std::vector<std::unique_ptr<ProcessCopy>>;
     std::unique_lock lock( s_lock );
     std::unique_ptr<ProcessCopy> copy;
     if ( !s_idle.empty() )
@@ -215,6 +220,8 @@ void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
     if ( !copy || !copy->Call( work ) )
     {
         copy = std::make_unique<ProcessCopy>();
+        if ( !copy->IsThere() )
+            return CallOnThread( work, talk );
         copy->Call( work );
     }
     talk( copy->GetLine() );

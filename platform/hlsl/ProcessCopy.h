@@ -43,7 +43,7 @@ private:
 };
 
 /// Calls `work` there and `talk` here; meanwhile no other thread gets that copy. `work` finds everything as it was when the
-/// copy was made, without the other threads and open files. Where there can be no copy, it is as if it had crashed.
+/// copy was made, without the other threads and open files. Where there can be no copy, another thread calls it.
 void CallInCopy( void ( *work )( Line& original ), const std::function<void( Line& copy )>& talk );
 
 } // namespace Hlsl

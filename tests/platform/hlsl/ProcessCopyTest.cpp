@@ -6,17 +6,20 @@
 
 #include <platform/hlsl/ProcessCopy.h>
 
+#ifndef VORL_SYSTEM_HEAP // with which there are no copies
 TEST( ProcessCopy, EndsWithWhatItThrowsInsteadOfGoingOnAsASecondGame )
 {
     siginfo_t end{};
     try
     {
-        Hlsl::CallInCopy( []( Hlsl::Line& ) { throw std::runtime_error( "" ); },
-            [&]( Hlsl::Line& copy )
+        Hlsl::CallInCopy(
+            []( Hlsl::Line& original )
             {
-                EXPECT_FALSE( copy.Receive() );
-                waitid( P_ALL, 0, &end, WEXITED | WNOWAIT );
-            } );
+                original.Send( std::to_string( getpid() ) );
+                throw std::runtime_error( "" );
+            },
+            [&]( Hlsl::Line& copy )
+            { waitid( P_PID, id_t( std::stoi( copy.Receive().value() ) ), &end, WEXITED | WNOWAIT ); } );
     }
     catch ( const std::runtime_error& )
     {
@@ -24,3 +27,4 @@ TEST( ProcessCopy, EndsWithWhatItThrowsInsteadOfGoingOnAsASecondGame )
     }
     EXPECT_EQ( end.si_status, EXIT_FAILURE );
 }
+#endif
