@@ -56,7 +56,7 @@ TEST( TextInputOwnership, ListenersCanBringFurtherOnes )
         {
             isTold = true;
             if ( next )
-                ownership.AddListener( next );
+                ownership.AddListener( std::exchange( next, nullptr ) );
         }
 
         void OnTextInputUpdate( float, GuiTextEditNode* ) override {}
@@ -74,6 +74,12 @@ TEST( TextInputOwnership, ListenersCanBringFurtherOnes )
         listeners[index - 1].next = &listeners[index];
     ownership.AddListener( &listeners.front() );
     char place;
-    ownership.Acquire( reinterpret_cast<GuiTextEditNode*>( &place ) );
-    EXPECT_TRUE( listeners.back().isTold );
+    const auto field = reinterpret_cast<GuiTextEditNode*>( &place );
+    for ( const Listener& listener : listeners )
+    {
+        EXPECT_FALSE( listener.isTold );
+        ownership.Acquire( field );
+        EXPECT_TRUE( listener.isTold );
+        ownership.Release( field );
+    }
 }

@@ -55,19 +55,17 @@ InputContext* InputContext::Instance()
 void InputContext::AddInputListener( InputListener* listener )
 {
     const std::lock_guard lock( m_mutex );
-    if ( std::find( m_inputListeners.begin(), m_inputListeners.end(), listener ) != m_inputListeners.end() )
+    if ( m_inputListeners.Contains( *listener ) )
         VORL_ABORT( "std::find( m_inputListeners.begin(), m_inputListeners.end(), listener ) == "
                     "m_inputListeners.end()" );
-    m_inputListeners.push_back( listener );
+    m_inputListeners.Add( *listener );
     listener->Enable();
 }
 
 void InputContext::RemoveInputListener( InputListener* listener )
 {
     const std::lock_guard lock( m_mutex );
-    const auto found = std::find( m_inputListeners.begin(), m_inputListeners.end(), listener );
-    if ( found != m_inputListeners.end() )
-        m_inputListeners.erase( found );
+    m_inputListeners.Remove( *listener );
     listener->Reset();
 }
 
@@ -99,8 +97,7 @@ void InputContext::GetControllers( Vector<Controller*>& controllers )
 void InputContext::Dispatch( const InputEvent& event )
 {
     const std::lock_guard lock( m_mutex );
-    for ( InputListener* listener : m_inputListeners )
-        listener->QueueEvent( event );
+    m_inputListeners.Call( &InputListener::QueueEvent, event );
 }
 
 void InputContext::DispatchKey( const ControllerId& controller, std::uint32_t key, bool down )

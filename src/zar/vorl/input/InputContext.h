@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include <vorl/application/ApplicationModule.h>
-#include <vorl/base/Vector.h>
+#include <vorl/base/ListenerList.h>
 #include <vorl/input/Controller.h>
 #include <vorl/input/InputListener.h>
 
@@ -60,7 +60,7 @@ private:
     void RefreshPads();
 
     std::mutex m_mutex; ///< guards the listeners
-    Vector<InputListener*> m_inputListeners;
+    ListenerList<InputListener> m_inputListeners;
     std::unique_ptr<Pads::IDirectInput8W> m_directInput; ///< null when it could not be started
     UniquePtr<Keyboard> m_keyboard;
     UniquePtr<Mouse> m_mouse;

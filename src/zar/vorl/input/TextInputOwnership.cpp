@@ -11,18 +11,10 @@ TextInputOwnership* TextInputOwnership::Instance()
     return GetSingleton<TextInputOwnership>();
 }
 
-template<class... Arguments>
-void TextInputOwnership::Tell( void ( Listener::*event )( Arguments... ), Arguments... arguments )
-{
-    // A listener may add another one.
-    for ( std::size_t index = 0; index < m_listeners.size(); ++index )
-        ( m_listeners[index]->*event )( arguments... );
-}
-
 void TextInputOwnership::AddListener( Listener* listener )
 {
     const std::lock_guard lock( m_mutex );
-    m_listeners.push_back( listener );
+    m_listeners.Add( *listener );
 }
 
 GuiTextEditNode* TextInputOwnership::Acquire( GuiTextEditNode* editNode )
@@ -32,7 +24,7 @@ GuiTextEditNode* TextInputOwnership::Acquire( GuiTextEditNode* editNode )
     if ( m_owner || !editNode )
         return nullptr;
     m_owner = editNode;
-    Tell( &Listener::OnTextInputAcquired, editNode );
+    m_listeners.Call( &Listener::OnTextInputAcquired, editNode );
     return editNode;
 }
 
@@ -42,7 +34,7 @@ void TextInputOwnership::Release( GuiTextEditNode* editNode )
     if ( !m_owner || m_owner != editNode )
         return;
     m_owner = nullptr;
-    Tell( &Listener::OnTextInputReleased );
+    m_listeners.Call( &Listener::OnTextInputReleased );
 }
 
 void TextInputOwnership::Update( float seconds, GuiTextEditNode* editNode )
@@ -50,7 +42,7 @@ void TextInputOwnership::Update( float seconds, GuiTextEditNode* editNode )
     const std::lock_guard lock( m_mutex );
     if ( !m_owner || m_owner != editNode )
         return;
-    Tell( &Listener::OnTextInputUpdate, seconds, editNode );
+    m_listeners.Call( &Listener::OnTextInputUpdate, seconds, editNode );
 }
 
 } // namespace Vorl

@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include <vorl/base/Vector.h>
+#include <vorl/base/ListenerList.h>
 
 namespace Vorl
 {
@@ -41,12 +41,8 @@ public:
     void Update( float seconds, GuiTextEditNode* editNode );
 
 private:
-    /// Calls one of the listeners' functions.
-    template<class... Arguments>
-    void Tell( void ( Listener::*event )( Arguments... ), Arguments... arguments );
-
     std::recursive_mutex m_mutex; ///< listeners may call back
-    Vector<Listener*> m_listeners;
+    ListenerList<Listener> m_listeners;
     GuiTextEditNode* m_owner = nullptr;
 };
 

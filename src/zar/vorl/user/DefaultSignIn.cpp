@@ -1,8 +1,8 @@
 #include <vorl/user/DefaultSignIn.h>
 
 #include <vorl/base/Lexical.h>
-#include <vorl/report/Report.h>
 #include <vorl/base/OutsideText.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -36,20 +36,15 @@ UserInfo DefaultSignIn::MakeUser( const SignInRequest& request )
 
 void DefaultSignIn::AddListener( SignInListener* listener )
 {
-    const auto it = std::ranges::find( m_listeners, listener, &Registration::listener );
-    VORL_ASSERT( it == m_listeners.end() );
-    m_listeners.push_back(
-        { listener, m_callbacks.Add( [listener]( const Notification& notify ) { notify( *listener ); } ) } );
+    if ( m_listeners.Contains( *listener ) )
+        Assert( "it == m_listeners.end()" );
+    m_listeners.Add( *listener );
 }
 
 void DefaultSignIn::RemoveListener( SignInListener* listener )
 {
-    const auto it = std::ranges::find( m_listeners, listener, &Registration::listener );
-    VORL_ASSERT( it != m_listeners.end() );
-    if ( it == m_listeners.end() )
-        return;
-    m_callbacks.Remove( it->callbackId );
-    m_listeners.erase( it );
+    if ( !m_listeners.Remove( *listener ) )
+        Assert( "it != m_listeners.end()" );
 }
 
 UserInfo DefaultSignIn::FindUser( UtfStringView key ) const
@@ -76,14 +71,13 @@ void DefaultSignIn::AddUserIfAbsent( const UserInfo& user )
 void DefaultSignIn::NotifyUserStatusChanged( const UserInfo& user, UserStatus status )
 {
     LogInfo( Message( "SignIn: User status changed : ", int( status ), ". Name : ", user.ToString() ) );
-    m_callbacks.Call( [&]( SignInListener& listener ) { listener.OnUserStatusChanged( user, status ); } );
+    m_listeners.Call( &SignInListener::OnUserStatusChanged, user, status );
 }
 
 void DefaultSignIn::NotifyControllerChanged(
     const UserInfo& user, ControllerId controller, ControllerChange change )
 {
-    m_callbacks.Call(
-        [&]( SignInListener& listener ) { listener.OnControllerChanged( user, controller, change ); } );
+    m_listeners.Call( &SignInListener::OnControllerChanged, user, controller, change );
 }
 
 } // namespace Vorl

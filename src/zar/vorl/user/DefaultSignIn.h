@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/config/CallbackList.h>
+#include <vorl/base/ListenerList.h>
 #include <vorl/user/SignIn.h>
 
 namespace Vorl
@@ -34,16 +34,7 @@ protected:
     Vector<UserInfo> m_users;
 
 private:
-    using Notification = std::function<void( SignInListener& )>;
-
-    struct Registration
-    {
-        SignInListener* listener;
-        std::uint32_t callbackId;
-    };
-
-    Vector<Registration> m_listeners;
-    CallbackList<void( const Notification& )> m_callbacks;
+    ListenerList<SignInListener> m_listeners;
 };
 
 } // namespace Vorl

@@ -1,6 +1,5 @@
 #include <vorl/sound/detail/MusicPlayerBase.h>
 
-#include <vorl/base/EraseIf.h>
 #include <vorl/sound/detail/SoundLog.h>
 
 namespace Vorl
@@ -169,15 +168,13 @@ void MusicPlayerBase::SetDuckVolume( float volume )
 
 void MusicPlayerBase::RemoveListener( MusicPlayerListener* listener )
 {
-    EraseIf( m_listeners, [listener]( const MusicPlayerListener* other ) { return other == listener; } );
+    while ( m_listeners.Remove( *listener ) )
+        continue;
 }
 
 UtfString MusicPlayerBase::Remap( UtfString name ) const
 {
-    const auto listeners = m_listeners;
-    for ( MusicPlayerListener* listener : listeners )
-        if ( std::ranges::find( m_listeners, listener ) != m_listeners.end() )
-            name = listener->RemapPlaylist( name );
+    m_listeners.Call( [&]( MusicPlayerListener& listener ) { name = listener.RemapPlaylist( name ); } );
     return name;
 }
 

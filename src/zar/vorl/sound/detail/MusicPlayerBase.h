@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/base/SmallVector.h>
+#include <vorl/base/ListenerList.h>
 #include <vorl/sound/MusicPlayerAbstract.h>
 
 namespace Vorl
@@ -18,7 +18,7 @@ public:
 
     void SetDuckVolume( float volume ) override;
 
-    void AddListener( MusicPlayerListener* listener ) override { m_listeners.push_back( listener ); }
+    void AddListener( MusicPlayerListener* listener ) override { m_listeners.Add( *listener ); }
 
     void RemoveListener( MusicPlayerListener* listener ) override;
     void Update( float seconds ) override;
@@ -66,7 +66,7 @@ private:
         return m_ducked ? std::min( m_savedVolume, m_duckVolume ) : m_savedVolume;
     }
 
-    SmallVector<MusicPlayerListener*, 1> m_listeners;
+    ListenerList<MusicPlayerListener> m_listeners;
     UtfString m_currentPlaylist;
     float m_fadeTime = 0;
     float m_savedVolume = 1; ///< without fades and ducking
