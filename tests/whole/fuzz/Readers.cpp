@@ -307,7 +307,7 @@ void Compile( FrameByFrameGame&, const Sample& source )
             { return ReadWholeFile( SAMPLES "game/data/" + name ); } } );
         if ( const std::optional<Hlsl::Shader> shader = Hlsl::ReadCode( compiled.code ) )
         {
-            Hlsl::SpirvLayout layout;
+            Hlsl::SpirvLayout layout{ .firstBindings = { 0, 10'000, 20'000, 30'000 } };
             for ( const Hlsl::Parameter& input : shader->inputs )
                 layout.inputs[input.semantic + std::to_string( input.index )] =
                     unsigned( layout.inputs.size() );
