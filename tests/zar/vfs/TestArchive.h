@@ -45,8 +45,7 @@ public:
         for ( const auto& answer : std::exchange( answers, {} ) )
             answer();
         if ( const auto report = std::exchange( reportNext, {} ) )
-            for ( Vorl::VfsArchiveListener* listener : m_listeners )
-                report( *listener );
+            m_listeners.Call( report );
     }
 
     const Vorl::VfsDirView* GetFileTable() override { return &table; }

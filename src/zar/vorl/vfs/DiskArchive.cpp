@@ -336,17 +336,18 @@ void DiskArchive::Update()
             if ( !m_files.Insert( changes.added.names[i], changes.added.records[i] ) )
                 m_files.UpdateRecord( changes.added.names[i], changes.added.records[i] );
     }
-    for ( VfsArchiveListener* listener : m_listeners )
-    {
-        listener->BeginChanges();
-        if ( !changes.removed.empty() )
-            listener->FilesRemoved( changes.removed );
-        if ( !changes.added.names.empty() )
-            listener->FilesAdded( changes.added.names, changes.added.records );
-        if ( !changes.touched.names.empty() )
-            listener->FilesTouched( changes.touched.names, changes.touched.records );
-        listener->EndChanges();
-    }
+    m_listeners.Call(
+        [&]( VfsArchiveListener& listener )
+        {
+            listener.BeginChanges();
+            if ( !changes.removed.empty() )
+                listener.FilesRemoved( changes.removed );
+            if ( !changes.added.names.empty() )
+                listener.FilesAdded( changes.added.names, changes.added.records );
+            if ( !changes.touched.names.empty() )
+                listener.FilesTouched( changes.touched.names, changes.touched.records );
+            listener.EndChanges();
+        } );
 }
 
 } // namespace Vorl

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/base/ArrayView.h>
+#include <vorl/base/ListenerList.h>
 #include <vorl/base/UtfString.h>
 #include <vorl/base/Vector.h>
 #include <vorl/memory/SharedPtr.h>
@@ -66,10 +67,10 @@ public:
 
     virtual const VfsDirView* GetFileTable() = 0;
 
-    void AddListener( VfsArchiveListener* listener ) { m_listeners.push_back( listener ); }
+    void AddListener( VfsArchiveListener* listener ) { m_listeners.Add( *listener ); }
 
 protected:
-    Vector<VfsArchiveListener*> m_listeners;
+    ListenerList<VfsArchiveListener> m_listeners;
 };
 
 } // namespace Vorl

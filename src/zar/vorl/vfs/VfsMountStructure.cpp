@@ -66,13 +66,6 @@ void VfsMountStructure::Mount( const Vector<VfsMount>& mounts )
         } );
 }
 
-void VfsMountStructure::RemoveListener( VfsListener* listener )
-{
-    const auto found = std::find( m_listeners.begin(), m_listeners.end(), listener );
-    if ( found != m_listeners.end() )
-        m_listeners.erase( found );
-}
-
 void VfsMountStructure::Rebuild()
 {
     const VfsDirView old = std::exchange( m_listing, {} );
@@ -95,10 +88,10 @@ void VfsMountStructure::Rebuild()
         else if ( before->stamp != record.stamp )
             modified.Add( name, record );
     }
-    Notify( &VfsListener::OnBeginChanges );
+    m_listeners.Call( &VfsListener::OnBeginChanges );
     NotifyAdded( added );
     NotifyModified( modified );
-    Notify( &VfsListener::OnEndChanges );
+    m_listeners.Call( &VfsListener::OnEndChanges );
 }
 
 void VfsMountStructure::InOrder( std::function<void()> change )
@@ -110,34 +103,26 @@ void VfsMountStructure::InOrder( std::function<void()> change )
         m_changes.front()();
 }
 
-void VfsMountStructure::Notify( void ( VfsListener::*function )() )
-{
-    for ( VfsListener* listener : m_listeners )
-        ( listener->*function )();
-}
-
 void VfsMountStructure::NotifyAdded( const VfsFileList& files )
 {
     if ( !files.names.empty() )
-        for ( VfsListener* listener : m_listeners )
-            listener->NotifyFilesAdded( files.names, files.records );
+        m_listeners.Call( &VfsListener::NotifyFilesAdded, files.names, files.records );
 }
 
 void VfsMountStructure::NotifyModified( const VfsFileList& files )
 {
     if ( !files.names.empty() )
-        for ( VfsListener* listener : m_listeners )
-            listener->NotifyFilesModified( files.names, files.records );
+        m_listeners.Call( &VfsListener::NotifyFilesModified, files.names, files.records );
 }
 
 void VfsMountStructure::BeginChanges()
 {
-    InOrder( [this] { Notify( &VfsListener::OnBeginChanges ); } );
+    InOrder( [this] { m_listeners.Call( &VfsListener::OnBeginChanges ); } );
 }
 
 void VfsMountStructure::EndChanges()
 {
-    InOrder( [this] { Notify( &VfsListener::OnEndChanges ); } );
+    InOrder( [this] { m_listeners.Call( &VfsListener::OnEndChanges ); } );
 }
 
 void VfsMountStructure::FilesAdded( VfsNames names, VfsRecords records )
@@ -203,8 +188,7 @@ void VfsMountStructure::FilesRemoved( VfsNames names )
                     removed.push_back( name );
             }
             if ( !removed.empty() )
-                for ( VfsListener* listener : m_listeners )
-                    listener->NotifyFilesRemoved( removed );
+                m_listeners.Call( &VfsListener::NotifyFilesRemoved, removed );
             NotifyModified( modified );
         } );
 }

@@ -3,6 +3,7 @@
 #include <shared_mutex>
 
 #include <vorl/base/Deque.h>
+#include <vorl/base/ListenerList.h>
 #include <vorl/vfs/VfsArchive.h>
 #include <vorl/vfs/VfsDirView.h>
 #include <vorl/vfs/VfsFileList.h>
@@ -26,10 +27,10 @@ public:
     /// Adds the archives and tells the listeners what that has changed.
     void Mount( const Vector<VfsMount>& mounts );
 
-    void AddListener( VfsListener* listener ) { m_listeners.push_back( listener ); }
+    void AddListener( VfsListener* listener ) { m_listeners.Add( *listener ); }
 
     /// Removes the first such entry, if there is one.
-    void RemoveListener( VfsListener* listener );
+    void RemoveListener( VfsListener* listener ) { m_listeners.Remove( *listener ); }
 
     /// Calls a function with every archive, the first mounted first.
     template<class Function>
@@ -56,13 +57,12 @@ private:
     const VfsFileMetaData* FindServedRecord( UtfStringView path ) const;
 
     void Rebuild();
-    void Notify( void ( VfsListener::*function )() );
     void NotifyAdded( const VfsFileList& files );
     void NotifyModified( const VfsFileList& files );
 
     mutable std::shared_mutex m_mutex; ///< guards m_mounts against readers on other threads
     Vector<VfsMount> m_mounts;
-    Vector<VfsListener*> m_listeners;
+    ListenerList<VfsListener> m_listeners;
     VfsDirView m_listing;
     Deque<std::function<void()>> m_changes; ///< the first one is under way
 };
