@@ -136,7 +136,9 @@ TEST( Playground, ThingsMoveOnTrianglesAsOnABox )
                 EXPECT_EQ( outcome.lostCount, 0 );
                 EXPECT_LE( outcome.highest, onBox.highest + motion.mostHop );
                 if ( motion.speed > 0 )
+                {
                     EXPECT_NEAR( outcome.meanSpeed, onBox.meanSpeed, motion.speedLoss );
+                }
             }
         }
 }

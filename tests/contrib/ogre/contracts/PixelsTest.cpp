@@ -12,7 +12,7 @@ namespace
 /// What the programs are given.
 struct Values
 {
-    ColourValue colour;
+    ColourValue colour{};
     float depth = 0;
 };
 
@@ -142,7 +142,7 @@ TEST_P( Pixels, CornersAreWhereTheyShouldBeAndOneSideIsCulled )
     // The triangle covers the upper right quarter, and is clockwise.
     const float offset[] = { 0, 0, 0.5f, -0.5f };
     constants->writeData( 0, sizeof( offset ), offset );
-    for ( const auto [culling, drawn] :
+    for ( const auto& [culling, drawn] :
         { std::pair( CULL_NONE, true ), { CULL_CLOCKWISE, false }, { CULL_ANTICLOCKWISE, true } } )
     {
         PipelineStateDesc state( {}, { .cullingMode = culling }, { .depthCheck = false } );

@@ -63,7 +63,7 @@ TEST( StateTables, RasterizersAndSamplers )
     EXPECT_EQ(
         describeSampler<D3D12_SAMPLER_DESC>( sampler ).Filter, D3D12_FILTER_MIN_LINEAR_MAG_POINT_MIP_LINEAR );
     EXPECT_EQ( describeSampler<D3D12_SAMPLER_DESC>( sampler ).AddressV, D3D12_TEXTURE_ADDRESS_MODE_BORDER );
-    for ( const auto [wanted, given] : { std::pair( 0u, 1u ), { 4, 4 }, { 64, 16 } } )
+    for ( const auto& [wanted, given] : { std::pair( 0u, 1u ), { 4, 4 }, { 64, 16 } } )
     {
         sampler.maxAnisotropy = wanted;
         EXPECT_EQ( describeSampler<D3D12_SAMPLER_DESC>( sampler ).MaxAnisotropy, given );

@@ -39,12 +39,13 @@ void AchievementsSteam::OnUserStatsReceived( const UserStatsReceived_t& record )
         return;
     m_hasFailed = record.result != Steam::Result::Ok;
     m_hasStats |= !m_hasFailed;
-    if ( m_hasStats )
-        for ( const auto& [name, waiting] : std::exchange( m_waiting, {} ) )
-            if ( waiting.isUnlocked )
-                UnlockAchievement( {}, name );
-            else
-                SetAchievementProgress( {}, name, waiting.current, waiting.maximum );
+    if ( !m_hasStats )
+        return;
+    for ( const auto& [name, waiting] : std::exchange( m_waiting, {} ) )
+        if ( waiting.isUnlocked )
+            UnlockAchievement( {}, name );
+        else
+            SetAchievementProgress( {}, name, waiting.current, waiting.maximum );
 }
 
 AchievementsSteam::Waiting* AchievementsSteam::FindWaiting( const UtfString& name )
