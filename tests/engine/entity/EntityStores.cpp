@@ -113,6 +113,35 @@ TYPED_TEST( EntityStore, DestroysWhatItConstructs )
     EXPECT_EQ( Counted::s_count, 0 );
 }
 
+/// While an entity goes, or only a component, others of its kind do too.
+TYPED_TEST( EntityStore, LetsComponentsOwnEntities )
+{
+    TypeParam& store = this->m_store;
+    Vector<Entity> entities;
+    for ( int i = 0; i < 8; ++i )
+    {
+        entities.push_back( this->MakeEntity( i ) );
+        store.template CreateComponent<Label>( entities[i] );
+        store.template CreateComponent<Owner>( entities[i] );
+    }
+    for ( const auto& [owner, owned] : { std::pair( 7, 0 ), std::pair( 0, 3 ), std::pair( 1, 6 ) } )
+    {
+        store.template GetComponent<Owner>( entities[owner] )->store = &store;
+        store.template GetComponent<Owner>( entities[owner] )->owned = entities[owned];
+    }
+    store.RemoveEntity( entities[7] );
+    if constexpr ( std::is_same_v<TypeParam, Ecs> )
+        store.template RemoveComponent<Owner>( entities[1] );
+    else
+        store.RemoveEntity( entities[6] );
+    const UtfString label = Label().text;
+    Model model;
+    for ( const int i : { 1, 2, 4, 5 } )
+        model[entities[i]] = { .points = i, .label = label };
+    ExpectEntities( store, model );
+    EXPECT_EQ( store.GetEntityCount(), 4u );
+}
+
 /// Threads create entities and ask for those of others, whose records must not move meanwhile.
 TYPED_TEST( EntityStore, CreatesEntitiesOnAllThreads )
 {

@@ -46,6 +46,29 @@ struct Counted
     inline static int s_count = 0;
 };
 
+/// Takes another entity along.
+struct Owner
+{
+    Owner() = default;
+
+    Owner( Owner&& other )
+        : store( std::exchange( other.store, nullptr ) )
+        , owned( other.owned )
+    {
+    }
+
+    ~Owner()
+    {
+        if ( store )
+            store->RemoveEntity( owned );
+    }
+
+    static void Describe( TypeBuilder<Owner>& type ) { type.Flags( TF_NO_LAYOUT_CHECK ); }
+
+    EcsBase* store = nullptr;
+    Entity owned;
+};
+
 struct Tag
 {
     static void Describe( TypeBuilder<Tag>& ) {}
@@ -68,7 +91,8 @@ struct Huge
 };
 
 /// Describes the types once for the test program.
-inline const bool g_testComponentsFiled = FileTypes<Points, Label, Aligned, Counted, Tag, Unsaved, Huge>();
+inline const bool g_testComponentsFiled =
+    FileTypes<Points, Label, Aligned, Counted, Owner, Tag, Unsaved, Huge>();
 
 template<class Store>
 void RegisterTestComponents( Store& store )
@@ -80,6 +104,7 @@ void RegisterTestComponents( Store& store )
     store.template RegisterComponent<Counted>();
     store.template RegisterComponent<Tag>();
     store.template RegisterComponent<Unsaved>();
+    store.template RegisterComponent<Owner>();
 }
 
 } // namespace Vorl

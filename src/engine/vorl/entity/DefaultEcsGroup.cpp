@@ -172,9 +172,12 @@ Entity DefaultEcsGroup::Remove( int slot, DefaultEcsGroup* target, int targetSlo
 
 void DefaultEcsGroup::DestroyAll()
 {
-    for ( const Column& column : m_columns )
-        for ( int slot = 0; slot < m_entityCount && !column.m_manager->m_isPlain; ++slot )
-            column.m_manager->m_destructor( GetRow( slot ).Get( column ) );
+    const auto isPlain = []( const Column& column ) { return column.m_manager->m_isPlain; };
+    const int count = std::ranges::all_of( m_columns, isPlain ) ? 0 : m_entityCount;
+    for ( int slot = 0; slot < std::min( count, m_entityCount ); ++slot )
+        for ( const Column& column : m_columns ) // an entity's components go together, as when it is removed
+            if ( !isPlain( column ) )
+                column.m_manager->m_destructor( GetRow( slot ).Get( column ) );
     m_entityCount = 0;
 }
 

@@ -1,5 +1,6 @@
 #include <vorl/entity/Ecs.h>
 
+#include <vorl/entity/RemovedComponents.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -67,14 +68,22 @@ bool Ecs::RemoveComponent( Entity ent, int componentId )
     DefaultEcsGroup* const current = info ? info->m_group : nullptr;
     if ( !current || !current->GetSignature().Test( componentId ) )
         return false;
-    if ( const ComponentManagerBase& manager = *GetComponentManager( componentId );
-         !manager.m_removedCallbacks.IsEmpty() )
+    const ComponentManagerBase& manager = *GetComponentManager( componentId );
+    if ( !manager.m_removedCallbacks.IsEmpty() )
     {
         manager.NotifyComponentRemoved( ent, current->Get( info->m_idx, componentId ) );
         if ( !IsStillIn( ent, current ) )
             return false;
     }
-    MoveToGroup( ent, *info, GetNeighbourGroup( current, componentId ) );
+    DefaultEcsGroup* const target = GetNeighbourGroup( current, componentId );
+    if ( manager.m_isPlain )
+        MoveToGroup( ent, *info, target );
+    else
+    {
+        RemovedComponents removed;
+        removed.Take( manager, current->Get( info->m_idx, componentId ) );
+        MoveToGroup( ent, *info, target );
+    }
     return true;
 }
 
@@ -97,9 +106,12 @@ void Ecs::RemoveAllComponents( Entity ent )
 {
     AnnounceRemoval( ent, GetEntitySignature( ent ) );
     EntityInfo* const info = m_entityInfoVec.Find( ent );
-    const DefaultEcsGroup* const former = info ? info->m_group : nullptr;
+    DefaultEcsGroup* const former = info ? info->m_group : nullptr;
     if ( !former )
         return;
+    RemovedComponents removed;
+    ForEachSetBit( former->GetSignature(),
+        [&]( int id ) { removed.Take( *GetComponentManager( id ), former->Get( info->m_idx, id ) ); } );
     MoveToGroup( ent, *info, nullptr );
     for ( const SharedComponentHash hash : former->GetId().m_sharedComponentHashVec )
         ReleaseSharedComponent( hash );
@@ -114,6 +126,9 @@ bool Ecs::ChangeSignature( Entity ent, const ComponentMask& signature )
     DefaultEcsGroup* const target = id.IsEmpty() ? nullptr : GetOrCreateStorageGroup( id );
     if ( ( !target && !id.IsEmpty() ) || !AnnounceRemoval( ent, GetEntitySignature( ent ) & ~signature ) )
         return false;
+    RemovedComponents removed;
+    ForEachSetBit( GetEntitySignature( ent ) & ~signature, [&]( int id )
+        { removed.Take( *GetComponentManager( id ), GetComponent( ent, id, COMPONENT_READ ) ); } );
     if ( target != info.m_group )
         MoveToGroup( ent, info, target );
     return true;

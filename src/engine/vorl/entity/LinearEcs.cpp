@@ -1,5 +1,6 @@
 #include <vorl/entity/LinearEcs.h>
 
+#include <vorl/entity/RemovedComponents.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -62,10 +63,12 @@ bool LinearEcs::RemoveComponents( Entity ent, const ComponentMask& components )
             GetComponentManager( id )->NotifyComponentRemoved( ent, GetComponent( ent, id, COMPONENT_READ ) );
         } );
     VORL_ASSERT( GetEntitySignature( ent ) == currentSignature );
+    RemovedComponents removed;
     ForEachSetBit( GetEntitySignature( ent ) & components,
         [&]( int id )
         {
             SinglePagedComponentStorage& storage = m_storages.at( id );
+            removed.Take( *GetComponentManager( id ), GetComponent( ent, id, COMPONENT_READ ) );
             storage.m_components->Remove( storage.m_indexer.GetIdx( ent ) );
             storage.m_indexer.Remove( ent );
             m_signatures[ent.GetIndex()].Set( id, false );
