@@ -42,7 +42,7 @@ ParticleSystem::~ParticleSystem()
 {
     fire( ParticleSystemEvent::deleting );
     techniques.clear();
-    m_listeners.clear();
+    m_listeners = {};
     detachFromParent(); // while all that the notification uses is still there
     destroyController();
 }
@@ -238,8 +238,7 @@ void ParticleSystem::fire( ParticleSystemEvent::Code code, ParticleTechnique* te
 {
     const ParticleSystemEvent event{
         code, technique ? technique->name.View() : UtfStringView( mName ), technique };
-    for ( std::size_t index = 0; index < m_listeners.size(); ++index )
-        m_listeners[index]->handleEvent( this, event );
+    m_listeners.Call( &ParticleSystemListener::handleEvent, this, event );
 }
 
 } // namespace ParticleCore

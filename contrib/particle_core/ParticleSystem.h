@@ -4,6 +4,7 @@
 #include <contrib/particle_core/PCSceneNode.h>
 #include <contrib/particle_core/ParticleSystemListener.h>
 #include <contrib/particle_core/SystemDefinition.h>
+#include <vorl/base/ListenerList.h>
 
 namespace ParticleCore
 {
@@ -50,7 +51,7 @@ public:
 
     const ComponentList<ParticleTechnique>& getTechniques() const { return techniques; }
 
-    void addListener( ParticleSystemListener& listener ) { m_listeners.push_back( &listener ); }
+    void addListener( ParticleSystemListener& listener ) { m_listeners.Add( listener ); }
 
     // Setting it up
 
@@ -182,7 +183,7 @@ private:
     PCSceneNode m_sceneNode;
     Ogre::SceneManager* m_sceneManager = nullptr;
     UtfString m_templateName;
-    Vector<ParticleSystemListener*> m_listeners;
+    Vorl::ListenerList<ParticleSystemListener> m_listeners;
     Ogre::Controller<Ogre::Real>* m_controller = nullptr;
     bool m_isControllerEnabled = true;
     bool m_hasLowCostEmitters = false;

@@ -6,6 +6,7 @@
 #include <contrib/particle_core/ParticlePool.h>
 #include <contrib/particle_core/SpatialHashTable.h>
 
+#include <vorl/base/ListenerList.h>
 #include <vorl/math/Aabb.h>
 
 namespace ParticleCore
@@ -97,7 +98,7 @@ public:
         return add( m_externs, std::move( component ) );
     }
 
-    void addListener( TechniqueListener& listener ) { m_listeners.push_back( &listener ); }
+    void addListener( TechniqueListener& listener ) { m_listeners.Add( listener ); }
 
     void setRenderer( UniquePtr<ParticleRenderer> renderer );
 
@@ -244,7 +245,7 @@ private:
     ComponentList<ParticleBehaviour> m_behaviours;
     ComponentList<ParticleExtern> m_externs;
     UniquePtr<ParticleRenderer> m_renderer;
-    Vector<TechniqueListener*> m_listeners;
+    Vorl::ListenerList<TechniqueListener> m_listeners;
     ParticlePool m_pool;
     std::optional<SpatialHashTable<Particle*>> m_hash;
     float m_hashTimeLeft = 0;

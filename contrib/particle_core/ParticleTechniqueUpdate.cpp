@@ -59,8 +59,7 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
         for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
             if ( affector->enabled && !affector->markedForEmission )
                 affector->setUpParticle( *particle, seconds, seconds * share );
-        for ( TechniqueListener* listener : m_listeners )
-            listener->particleEmitted( *this, *particle );
+        m_listeners.Call( &TechniqueListener::particleEmitted, *this, *particle );
     }
 }
 
@@ -243,8 +242,7 @@ void ParticleTechnique::stepEmitted( Particle& particle, float seconds, bool aff
 void ParticleTechnique::expire( Particle& particle, float seconds )
 {
     particle.prepareForExpiration( *this, seconds );
-    for ( TechniqueListener* listener : m_listeners )
-        listener->particleExpired( *this, particle );
+    m_listeners.Call( &TechniqueListener::particleExpired, *this, particle );
 }
 
 /// After the walk, when nobody reads it and no handle changes its place any more.
