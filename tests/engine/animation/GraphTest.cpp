@@ -102,7 +102,7 @@ void GraphTest::Resume( const AnimationGraphInstanceDesc& start )
 {
     running = MakeUnique<AnimationRuntimeGraph>( graph, skeleton, 0, start );
     running->parameters = &values;
-    running->listeners.push_back( this );
+    running->listeners.Add( *this );
 }
 
 float GraphTest::Run( int frames, float seconds )

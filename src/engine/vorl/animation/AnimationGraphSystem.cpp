@@ -28,8 +28,8 @@ void AnimationGraphSystem::Update( float deltaTime )
         [&]( Entity ent, InternalAnimationGraphComponent& internal, SkeletonComponent& bones )
         {
             AnimationRuntimeGraph& graph = *internal.running;
-            if ( graph.listeners.empty() )
-                graph.listeners.push_back( this );
+            if ( !graph.listeners.Contains( *this ) )
+                graph.listeners.Add( *this );
             const auto* const values = GetWorld().GetComponent<const DatabaseComponent>( ent );
             graph.parameters = values ? &values->GetDatabase() : nullptr;
             graph.Update( deltaTime );

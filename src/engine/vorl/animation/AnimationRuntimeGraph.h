@@ -3,6 +3,7 @@
 #include <random>
 
 #include <vorl/animation/AnimationRuntimeLayer.h>
+#include <vorl/base/ListenerList.h>
 
 namespace Vorl
 {
@@ -43,7 +44,7 @@ class AnimationRuntimeGraph
 {
 public:
     const Database* parameters = nullptr;
-    Vector<AnimationGraphListener*> listeners;
+    ListenerList<AnimationGraphListener> listeners;
     std::minstd_rand random;
 
     /// `owner` is for listeners, and seeds the choice among transitions. It goes on from `start` where that fits.
@@ -67,11 +68,7 @@ public:
 
     std::uint32_t GetOwner() const { return m_owner; }
 
-    void Notify( auto hear, const auto&... arguments ) const
-    {
-        for ( AnimationGraphListener* listener : listeners )
-            ( listener->*hear )( *this, arguments... );
-    }
+    void Notify( auto hear, const auto&... arguments ) const { listeners.Call( hear, *this, arguments... ); }
 
 private:
     SharedPtr<const AnimationGraph> m_graph;
