@@ -38,9 +38,10 @@ private:
 
     bool Prepare( Skeleton& skeleton, MemoryStream& file ) override
     {
-        const UtfString path = FindFile( skeleton.GetNameId().GetStringHash() );
+        UtfString path = FindFile( skeleton.GetNameId().GetStringHash() );
+        path.resize( path.size() - GetExtension( path ).size() );
         MemoryStream text;
-        m_vfs->RequestAndWait( path.substr( 0, path.rfind( "." ) ).append( ".rig" ), &text );
+        m_vfs->RequestAndWait( path.append( "rig" ), &text );
         PTree rig;
         if ( text.GetSize() > 0 &&
              !PTreeReaderKvp( rig ).Read( UtfStringView( text.GetData(), text.GetSize() ) ) )
