@@ -142,6 +142,26 @@ TYPED_TEST( EntityStore, LetsComponentsOwnEntities )
     EXPECT_EQ( store.GetEntityCount(), 4u );
 }
 
+/// Whoever catches that goes on with a whole store.
+TYPED_TEST( EntityStore, TakesBackComponentsThatCannotBeMade )
+{
+    TypeParam& store = this->m_store;
+    const Entity ent = this->MakeEntity( 5 );
+    int calls = 0;
+    const auto count = [&]( Entity, void* ) { ++calls; };
+    store.template GetCreatedCallbacks<Fragile>().Add( count );
+    store.template GetRemovedCallbacks<Fragile>().Add( count );
+    Fragile::s_fails = true;
+    EXPECT_THROW( store.template CreateComponent<Fragile>( ent ), std::runtime_error );
+    Fragile::s_fails = false;
+    EXPECT_EQ( calls, 0 );
+    EXPECT_EQ( store.GetEntitySignature( ent ), store.template BuildComponentSignature<Points>() );
+    ExpectEntities( store, { { ent, { .points = 5 } } } );
+    EXPECT_TRUE( store.template CreateComponent<Fragile>( ent ) );
+    EXPECT_TRUE( store.RemoveEntity( ent ) );
+    EXPECT_EQ( calls, 2 );
+}
+
 /// Threads create entities and ask for those of others, whose records must not move meanwhile.
 TYPED_TEST( EntityStore, CreatesEntitiesOnAllThreads )
 {

@@ -69,6 +69,21 @@ struct Owner
     Entity owned;
 };
 
+/// Cannot always be made.
+struct Fragile
+{
+    Fragile()
+    {
+        if ( s_fails )
+            throw std::runtime_error( "fragile" );
+    }
+
+    static void Describe( TypeBuilder<Fragile>& type ) { type.Flags( TF_NO_LAYOUT_CHECK ); }
+
+    Label label;
+    inline static bool s_fails = false;
+};
+
 struct Tag
 {
     static void Describe( TypeBuilder<Tag>& ) {}
@@ -92,7 +107,7 @@ struct Huge
 
 /// Describes the types once for the test program.
 inline const bool g_testComponentsFiled =
-    FileTypes<Points, Label, Aligned, Counted, Owner, Tag, Unsaved, Huge>();
+    FileTypes<Points, Label, Aligned, Counted, Owner, Fragile, Tag, Unsaved, Huge>();
 
 template<class Store>
 void RegisterTestComponents( Store& store )
@@ -105,6 +120,7 @@ void RegisterTestComponents( Store& store )
     store.template RegisterComponent<Tag>();
     store.template RegisterComponent<Unsaved>();
     store.template RegisterComponent<Owner>();
+    store.template RegisterComponent<Fragile>();
 }
 
 } // namespace Vorl

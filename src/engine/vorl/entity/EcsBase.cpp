@@ -38,6 +38,28 @@ private:
     const Removal* const m_outer;
 };
 
+/// Makes the value of a component that an entity has just got. When that fails, the entity loses it again, of which
+/// nobody is told, and without destroying what was never made.
+template<class Make, class Remove>
+void MakeValue( SharedPtr<ComponentManagerBase>& manager, Make&& make, Remove&& remove )
+{
+    try
+    {
+        make();
+    }
+    catch ( ... )
+    {
+        auto other = MakeShared<ComponentManagerBase>();
+        other->SetComponentType( manager->GetComponentType(), manager->m_componentId );
+        other->m_destructor = []( void* ) {};
+        other->m_isPlain = true;
+        std::swap( manager, other );
+        remove();
+        std::swap( manager, other );
+        throw;
+    }
+}
+
 } // namespace
 
 EcsBase::EcsBase() = default;
@@ -272,7 +294,9 @@ void* EcsBase::CreateComponentNotified( Entity ent, int componentId )
     if ( !component )
         return nullptr;
     const ComponentManagerBase& manager = *GetComponentManager( componentId );
-    manager.m_constructor( component );
+    MakeValue(
+        m_componentManagers[componentId], [&] { manager.m_constructor( component ); },
+        [&] { RemoveComponents( ent, ComponentMask().Set( componentId ) ); } );
     return AnnounceComponent( ent, manager, component );
 }
 
@@ -282,10 +306,16 @@ void* EcsBase::CreateComponentFrom( Entity ent, int componentId, void* value, bo
     if ( !component )
         return nullptr;
     const ComponentManagerBase& manager = *GetComponentManager( componentId );
-    if ( move )
-        manager.m_moveConstructor( component, value );
-    else
-        manager.m_copyConstructor( component, value );
+    MakeValue(
+        m_componentManagers[componentId],
+        [&]
+        {
+            if ( move )
+                manager.m_moveConstructor( component, value );
+            else
+                manager.m_copyConstructor( component, value );
+        },
+        [&] { RemoveComponents( ent, ComponentMask().Set( componentId ) ); } );
     return AnnounceComponent( ent, manager, component );
 }
 
