@@ -151,7 +151,11 @@ function( vorl_tests )
         target_compile_definitions( ${name} PRIVATE MESH_KILN="$<TARGET_FILE:mesh_kiln>" )
         add_dependencies( ${name} mesh_kiln )
     endif()
+    set( seconds 120 )
+    if( VORL_SANITIZER )
+        set( seconds 600 )
+    endif()
     # Many run at once, so drawing on the processor gets few threads in each.
     gtest_discover_tests( ${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${folder}/"
-        PROPERTIES TIMEOUT 120 ENVIRONMENT LP_NUM_THREADS=2 )
+        PROPERTIES TIMEOUT ${seconds} ENVIRONMENT LP_NUM_THREADS=2 )
 endfunction()
