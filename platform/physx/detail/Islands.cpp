@@ -11,6 +11,7 @@ void Islands::Begin( std::size_t motionCount )
     m_parents.resize( motionCount );
     std::iota( m_parents.begin(), m_parents.end(), 0 );
     m_isAwake.assign( motionCount, false );
+    m_isHeld.assign( motionCount, false );
 }
 
 std::span<const Islands::Range> Islands::Sort(

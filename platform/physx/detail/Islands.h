@@ -26,6 +26,11 @@ public:
 
     bool IsAwake( std::uint32_t body ) { return m_isAwake[Find( body )]; }
 
+    /// Once all are joined: notes that the island of a body touches what has no mass to move.
+    void Hold( std::uint32_t body ) { m_isHeld[Find( body )] = true; }
+
+    bool IsHeld( std::uint32_t body ) { return m_isHeld[Find( body )]; }
+
     /// Sorts the touches with contacts of those that are awake, and answers where each island has its own.
     std::span<const Range> Sort( std::span<const std::vector<Touch>> found, std::vector<Touch>& sorted );
 
@@ -39,7 +44,7 @@ private:
 
     std::vector<std::uint32_t>
         m_parents; ///< another body in the island; itself for the one that stands for all
-    std::vector<std::uint8_t> m_isAwake; ///< for those
+    std::vector<std::uint8_t> m_isAwake, m_isHeld; ///< for those
     std::vector<std::uint32_t> m_places;
     std::vector<Range> m_ranges;
 };

@@ -31,6 +31,7 @@ enum : std::uint8_t
     cIsAwake = 1,
     cIsRestless = 2, ///< and keeps those awake that it touches
     cHasLeft = 4,    ///< its leaf
+    cIsHeld = 8,     ///< by what has no mass to move
 };
 
 /// So many steps a leaf has room for.
@@ -264,14 +265,28 @@ void World::JoinIslands()
         for ( const Touch& touch : touches )
             if ( const std::uint32_t body = std::max( touch.a, touch.b ); touch.a != 0 && touch.b != 0 )
                 m_islands.Join( touch.a, touch.b );
-            else if ( touch.isDriven )
+            else
             {
-                GetBody( body ).activate();
-                m_marks[body - 1] |= cIsRestless;
+                if ( touch.contactCount > 0 )
+                    m_marks[body - 1] |= cIsHeld;
+                if ( touch.isDriven )
+                {
+                    GetBody( body ).activate();
+                    m_marks[body - 1] |= cIsRestless;
+                }
             }
     for ( std::uint32_t motion = 1; motion < m_motions.size(); ++motion )
+    {
         if ( m_marks[motion - 1] & cIsRestless )
             m_islands.Wake( motion );
+        if ( m_marks[motion - 1] & cIsHeld )
+            m_islands.Hold( motion );
+    }
+    // What has just begun to fall is as slow as what may sleep.
+    if ( !m_gravity.isZero() )
+        for ( std::uint32_t motion = 1; motion < m_motions.size(); ++motion )
+            if ( m_marks[motion - 1] & cIsAwake && !m_islands.IsHeld( motion ) )
+                m_islands.Wake( motion );
 
     m_awake.clear();
     for ( std::uint32_t motion = 1; motion < m_motions.size(); ++motion )

@@ -91,13 +91,31 @@ TEST_F( Simulation, WhatLosesItsGroundWakes )
 TEST_F( Simulation, WhatStoodOnAThingThatIsShotAwayFalls )
 {
     AddGround();
-    PxRigidActor* lower = scene.createActor( MakeCrate( { 0, 0.5f, 0 } ) );
-    const PxRigidActor* upper = scene.createActor( MakeCrate( { 0, 1.5f, 0 } ) );
-    Run( 4 );
-    ASSERT_TRUE( upper->isSleeping() );
-    lower->setLinearVelocity( { 40, 0, 0 } );
-    Run( 2 );
-    EXPECT_NEAR( upper->getGlobalPose().p.y, 0.5f, 0.02f );
+    // A top that spins on the lower one keeps both awake, until they have long been quiet.
+    for ( bool spins : { false, true } )
+    {
+        PxActorDesc desc = MakeCrate( { 0, 0.5f, 0 } );
+        desc.shapes = { { PxBoxGeometry{ { 2, 0.5f, 0.5f } } } };
+        PxRigidActor* lower = scene.createActor( desc );
+        PxRigidActor* upper = scene.createActor( MakeCrate( { -1, 1.5f, 0 } ) );
+        desc.pose.p = { 1.3f, 1.4f, 0 };
+        desc.shapes = { { PxSphereGeometry{ 0.4f } } };
+        desc.material.friction = 0;
+        PxRigidActor* top = scene.createActor( desc );
+        for ( int i = 0; i < 300; ++i )
+        {
+            top->setAngularVelocity( { 0, spins ? 30.f : 0, 0 } );
+            scene.simulate( cStep );
+        }
+        if ( !spins )
+            Run( 3 );
+        ASSERT_EQ( upper->isSleeping(), !spins );
+        lower->setLinearVelocity( { 0, 0, 40 } );
+        Run( 2 );
+        EXPECT_NEAR( upper->getGlobalPose().p.y, 0.5f, 0.02f ) << spins;
+        for ( PxRigidActor* actor : { lower, upper, top } )
+            actor->release();
+    }
 }
 
 TEST_F( Simulation, BodiesOfSeveralShapesStandOnEachOther )
