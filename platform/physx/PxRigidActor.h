@@ -125,7 +125,7 @@ private:
     /// Tells queries where it is; the lock is held.
     void place( const PxTransform& pose );
 
-    /// The same for the next pose of a step, beside others that do so. False if it has to be placed after that.
+    /// `place` for the next pose of a step, beside others that do so. False if it has to be placed after that.
     bool glide( const PxTransform& pose );
 
     template<class Change>

@@ -61,7 +61,7 @@ struct TextureLevels : TextureLayout
     std::span<const std::uint8_t> Get( std::uint32_t layer, std::uint32_t level ) const;
     std::span<std::uint8_t> Get( std::uint32_t layer, std::uint32_t level );
 
-    /// The same for the library to convert or scale.
+    /// A level's pixels for the library to convert or scale.
     Ogre::PixelBox GetPixelBox( std::uint32_t layer, std::uint32_t level );
 
     std::vector<std::uint8_t> bytes;

@@ -26,7 +26,7 @@ struct Contents
 /// Lets a texture live on the card from now on, as a depth buffer or for colours. Null where the card cannot.
 Image* BringToCard( const Resource& texture, bool depth );
 
-/// The same, as whatever it is already.
+/// BringToCard as whatever the texture is already.
 Image* BringToCard( const Resource& texture );
 
 /// Waits for all that was drawn, and makes bytes of it again.

@@ -6,7 +6,7 @@
 namespace Gpu::Vulkan
 {
 
-/// The same for equal descriptions, for as long as the program runs.
+/// One sampler for equal descriptions, for as long as the program runs.
 VkSampler FindSampler( const Sampler& sampler );
 
 } // namespace Gpu::Vulkan

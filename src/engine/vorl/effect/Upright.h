@@ -14,7 +14,7 @@ Math::Quaternion GetUpright( const Math::Quaternion& orientation );
 /// Turns an entity so in the world, whatever it hangs under. What hangs under it follows at once.
 void TurnUpright( World& world, Entity ent );
 
-/// Does that for all attached effects that are `always_up`.
+/// Turns all attached effects upright that are `always_up`.
 void TurnEffectsUpright( World& world );
 
 } // namespace Vorl

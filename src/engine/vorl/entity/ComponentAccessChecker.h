@@ -44,7 +44,7 @@ public:
             CheckWrite( mask );
     }
 
-    /// The same for one component, at the cost of two bit tests when all is well.
+    /// Checks the right to one component, at the cost of two bit tests when all is well.
     void CheckAccess( int componentId, bool isWrite ) const
     {
         const bool isGranted =

@@ -89,7 +89,7 @@ public:
         VisitPages<Components...>( 0, GetPageCount(), function );
     }
 
-    /// The same for the pages from `first` to before `last`, so that a large group can be shared out.
+    /// VisitPages for those from `first` to before `last`, so that a large group can be shared out.
     template<class... Components, class Function>
     void VisitPages( int first, int last, Function&& function );
 

@@ -126,7 +126,7 @@ private:
     bool ChangeSignature( Entity ent, const ComponentMask& signature );
     /// False, with a report, when those who were told have changed the entity themselves.
     bool AnnounceRemoval( Entity ent, const ComponentMask& components );
-    /// The same judgement, after the telling.
+    /// False, with a report, when listeners have changed the entity.
     bool IsStillIn( Entity ent, const DefaultEcsGroup* group ) const;
     /// Moves an entity's components to another group, or destroys them. Returns its slot there.
     int MoveToGroup( Entity ent, EntityInfo& info, DefaultEcsGroup* target );

@@ -76,7 +76,7 @@ public:
         return true;
     }
 
-    /// The same for a type known by its hash; one that is not reflected is reported.
+    /// Registers a type known by its hash; one that is not reflected is reported.
     void RegisterComponent( TypeHash typeHash );
 
     /// Takes in a manager that knows its type. A second one for a type is reported and replaces the first.
@@ -153,7 +153,7 @@ public:
     /// Appends the entities that have components, in the order of their indices.
     void CollectLiveEntities( Vector<Entity>& entities ) const;
 
-    /// The same with those that have none.
+    /// CollectLiveEntities with those that have no components.
     void CollectAllEntities( Vector<Entity>& entities ) const;
 
     /// How many entities are alive. From any thread.
@@ -219,7 +219,7 @@ public:
 
 protected:
     EcsBase();
-    /// The same component types, without entities: the copy constructors of the stores call CopyEntities.
+    /// Takes over the component types, without entities: the copy constructors of the stores call CopyEntities.
     EcsBase( const EcsBase& other );
 
     /// Takes over what saving and loading would: all entities are complete before the first is announced.
@@ -229,19 +229,19 @@ protected:
     /// it cannot have them, which changes nothing.
     virtual bool AddComponents( Entity ent, const ComponentMask& components ) = 0;
 
-    /// The same with one of a registered type. Returns its memory; null also when the entity has it already.
+    /// Adds one component of a registered type. Returns its memory; null also when the entity has it already.
     virtual void* AddComponent( Entity ent, EntityInfo& info, int componentId );
 
     /// Tells those who listen that a component was created. They may change the entity: returns where the
     /// component is then, or null when it is gone.
     void* AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component );
-    /// The same with a component that may be gone already.
+    /// Announces a component that may be gone already.
     void AnnounceComponent( Entity ent, int componentId );
 
     /// Announces and destroys components of an entity; false when it has none of them.
     virtual bool RemoveComponents( Entity ent, const ComponentMask& components ) = 0;
 
-    /// The same with all that a live entity has, and what it shares.
+    /// Removes all that a live entity has, and what it shares.
     virtual void RemoveAllComponents( Entity ent ) = 0;
 
     /// What differs between the stores in a saved one.

@@ -76,7 +76,7 @@ public:
             &typeid( Event ) );
     }
 
-    /// The same by the hash of the type, which the bus need not know yet.
+    /// AddHandler by the hash of the type, which the bus need not know yet.
     bool AddHandlerById( TypeHash eventId, const EventNodeBase& owner, const Address* address,
         EventHandler handler, const std::type_info* type = nullptr );
 

@@ -44,7 +44,7 @@ public:
                m_eventBus->template AddHandler<Event>( *this, GetAddress(), std::move( handler ) );
     }
 
-    /// The same for callers that know the event by the hash of its type only, as scripts do.
+    /// Subscribe for callers that know the event by the hash of its type only, as scripts do.
     bool SubscribeById( TypeHash eventId, EventHandler handler )
     {
         if ( CheckConnection() )

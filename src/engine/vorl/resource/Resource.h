@@ -66,7 +66,7 @@ public:
         AddDependency( Vorl::GetTypeHash<T>(), name );
     }
 
-    /// The same for one that this resource can do without, should it be missing or broken.
+    /// AddDependency for one that this resource can do without, should it be missing or broken.
     void AddOptionalDependency( TypeHash type, IdString name )
     {
         m_dependencies.push_back( { type, name, true } );

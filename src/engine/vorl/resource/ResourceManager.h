@@ -43,7 +43,7 @@ public:
     /// Ends all loading. What is loaded stays. A second time it does nothing.
     void Shutdown();
 
-    /// The same, and lets go of all plug-ins with their resources, which must not outlive the render system that has
+    /// Shutdown, and lets go of all plug-ins with their resources, which must not outlive the render system that has
     /// their buffers. Initialize begins anew after it.
     void Clear();
 
@@ -56,7 +56,7 @@ public:
     /// The resource of that name as it is, or null when there is none.
     SharedPtr<Resource> FindResource( StringHash name, TypeHash type );
 
-    /// The same, and has it loaded unless it is. With `wait` it returns when that is done or has failed: ask the
+    /// FindResource that has it loaded unless it is. With `wait` it returns when that is done or has failed: ask the
     /// resource which. One that there is no file of yet is loaded when a file brings it.
     SharedPtr<Resource> LoadResource( StringHash name, TypeHash type, bool wait );
 

@@ -65,7 +65,7 @@ bool IsLightBefore( const Light& a, const Light& b );
 /// "shadow_spotlight_main" for a spot of the camera "main", "shadow_main" for its other lights.
 UtfString ShadowViewName( UtfStringView cameraName, const Light& light );
 
-/// The same with the light's entity: "shadow_spotlight_main_3".
+/// ShadowViewName with the light's entity: "shadow_spotlight_main_3".
 UtfString IndexedShadowViewName( UtfStringView cameraName, const Light& light );
 
 /// The camera of a name, or null.

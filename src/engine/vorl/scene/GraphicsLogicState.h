@@ -37,7 +37,7 @@ public:
     /// logic side.
     void Keep( std::shared_ptr<const void> object );
 
-    /// The same for a material that has been replaced, whose end is logged.
+    /// Keep for a material that has been replaced, whose end is logged.
     void KeepMaterial( SharedPtr<Resource> material ) { m_keptMaterials.push_back( std::move( material ) ); }
 
     void ReleaseKept();

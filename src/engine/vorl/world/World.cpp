@@ -1,7 +1,5 @@
 #include <vorl/world/World.h>
 
-#include <algorithm>
-
 #include <vorl/event/EntityEventQueueRegistry.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/reflection/TypeBuilder.h>
@@ -81,7 +79,6 @@ void World::Update( float deltaTime, Executor& executor )
     if ( std::exchange( m_isUpdating, true ) )
         return;
     const ProfilerScope zone( "World" );
-    m_listeners.erase( std::remove( m_listeners.begin(), m_listeners.end(), nullptr ), m_listeners.end() );
     EndOwnerAccess();
     if ( !m_isScheduleReady.exchange( true ) )
     {
@@ -155,25 +152,14 @@ void World::Detach( Entity child )
     m_hierarchy.Attach( child, Entity(), {} );
 }
 
-void World::RemoveListener( WorldListener& listener )
-{
-    const auto place = std::ranges::find( m_listeners, &listener );
-    if ( place != m_listeners.end() )
-        *place = nullptr; // the others may be being called: they keep their places until the next update
-}
-
 void World::NotifyEntitySpawned( Entity ent )
 {
-    for ( std::size_t i = 0; i < m_listeners.size(); ++i ) // some may come meanwhile
-        if ( m_listeners[i] )
-            m_listeners[i]->OnEntitySpawned( *this, ent );
+    m_listeners.Call( &WorldListener::OnEntitySpawned, *this, ent );
 }
 
 void World::NotifyEntityRemoved( Entity ent )
 {
-    for ( std::size_t i = 0; i < m_listeners.size(); ++i )
-        if ( m_listeners[i] )
-            m_listeners[i]->OnEntityRemoved( *this, ent );
+    m_listeners.Call( &WorldListener::OnEntityRemoved, *this, ent );
 }
 
 void World::AnnounceComponents( ComponentManagerBase& manager )

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/ListenerList.h>
 #include <vorl/entity/ComponentAccessChecker.h>
 #include <vorl/entity/ComponentSerializer.h>
 #include <vorl/entity/Ecs.h>
@@ -43,7 +44,7 @@ public:
     /// Delivers the events of the last frame and runs every system once.
     void Update( float deltaTime, Executor& executor );
 
-    /// The same on the workers.
+    /// Update on the workers.
     void Update( float deltaTime ) { Update( deltaTime, GetDefaultTaskExecutor() ); }
 
     bool IsUpdating() const { return m_isUpdating; }
@@ -64,7 +65,7 @@ public:
     /// The first system of that name, also among those inside others; null when there is none.
     System* FindSystem( UtfStringView name ) const;
 
-    /// The same for a class of systems.
+    /// The first system of a class, or null.
     template<std::derived_from<System> SystemType>
     SystemType* FindSystem() const
     {
@@ -148,7 +149,7 @@ public:
         m_store.Visit<Components...>( function );
     }
 
-    /// The same on the workers, which have the caller's rights meanwhile; it returns when all are done. The
+    /// Visit on the workers, which have the caller's rights meanwhile; it returns when all are done. The
     /// function changes only what it is given, and records all else in a command buffer. `grain` is how many
     /// entities are worth a task.
     template<class... Components, class Function>
@@ -301,7 +302,7 @@ public:
     /// Computes the world transforms of an entity and of what it hangs under.
     void UpdateWorldTransform( Entity ent );
 
-    /// The same, and tells the result: the identity for an entity without a transform.
+    /// Computes the world transform of an entity: the identity for one without a transform.
     Math::Transform GetWorldTransform( Entity ent );
 
     // Saving: between updates, or from what may change the shape of the world.
@@ -319,9 +320,9 @@ public:
 
     // Others
 
-    void AddListener( WorldListener& listener ) { m_listeners.push_back( &listener ); }
+    void AddListener( WorldListener& listener ) { m_listeners.Add( listener ); }
 
-    void RemoveListener( WorldListener& listener );
+    void RemoveListener( WorldListener& listener ) { m_listeners.Remove( listener ); }
 
     void NotifyEntitySpawned( Entity ent );
     void NotifyEntityRemoved( Entity ent );
@@ -375,7 +376,7 @@ private:
     ComponentAccessChecker m_accessChecker;
     ComponentSerializer m_componentSerializer;
     EntityHierarchyService m_hierarchy;
-    Vector<WorldListener*> m_listeners;
+    ListenerList<WorldListener> m_listeners;
     Vector<SystemEntry> m_systems; ///< by their places
     const System* m_lastAdded = nullptr;
     SystemScheduler m_scheduler;

@@ -151,9 +151,7 @@ void World::Clear()
     }
     VORL_ASSERT( GetEntityCount() == 0 );
     ClearEventBuses( m_eventBuses );
-    for ( std::size_t i = 0; i < m_listeners.size(); ++i )
-        if ( m_listeners[i] )
-            m_listeners[i]->OnWorldCleared( *this );
+    m_listeners.Call( &WorldListener::OnWorldCleared, *this );
 }
 
 bool World::LoadEntities( SerializationArchive& archive )

@@ -98,7 +98,7 @@ protected:
     /// Starts what a module of the engine has filed for the place, if any did and the place is free.
     void StartModule( ApplicationPlace place );
 
-    /// Does that for all places whose time has come, from one moment up to another.
+    /// StartModule for all places whose time has come, from one moment up to another.
     void StartModules( ApplicationStart first, ApplicationStart last );
 
     std::recursive_mutex m_mutex; ///< held while the modules change or are updated

@@ -16,7 +16,7 @@ namespace Vorl
 SmallVector<UtfStringView, 3> SplitStringAnyOf(
     UtfStringView text, UtfStringView delimiters, bool compress = false, UtfStringView quotes = {} );
 
-/// The same pieces as texts of their own, in place of what `tokens` held.
+/// The pieces of SplitStringAnyOf as texts of their own, in place of what `tokens` held.
 Vector<UtfString>& SplitString( Vector<UtfString>& tokens, UtfStringView text, UtfStringView delimiters,
     bool compress = false, UtfStringView quotes = {} );
 

@@ -53,7 +53,7 @@ public:
     std::uint32_t m_hash = 0; // public, so that it can be described as a field
 };
 
-/// The same hash folded to 16 bits; reflected fields are keyed by it.
+/// A text's StringHash folded to 16 bits; reflected fields are keyed by it.
 constexpr std::uint16_t ComputeStringHash16( UtfStringView text )
 {
     const std::uint32_t hash = StringHash::CalcHash( text );

@@ -2,13 +2,8 @@
 
 #include <functional>
 
-// GCC 12 takes the copying of these tables for an overflow.
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Warray-bounds"
-#pragma GCC diagnostic ignored "-Wstringop-overflow"
 #include <boost/unordered_map.hpp>
 #include <boost/unordered_set.hpp>
-#pragma GCC diagnostic pop
 
 #include <vorl/base/StlHash.h>
 #include <vorl/memory/StlAllocatorProxy.h>

@@ -63,11 +63,11 @@ public:
     const UtfString& GetValueRef( UtfStringView path, const UtfString& defaultValue ) const;
     const UtfString& GetValueRef( UtfStringView path, UtfString&& defaultValue ) const = delete;
 
-    /// The same, telling whether the node exists.
+    /// GetValue that tells whether the node exists.
     bool TryGetValue( UtfStringView path, UtfString& value, UtfStringView defaultValue ) const;
     bool TryGetValueView( UtfStringView path, UtfStringView& value, UtfStringView defaultValue ) const;
 
-    /// The same as a number. A text that is none is reported and gives 0.
+    /// The value at the path as a number. A text that is none is reported and gives 0.
     template<class Number>
     Number Get( UtfStringView path, Number defaultValue ) const
     {

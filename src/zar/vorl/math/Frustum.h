@@ -33,7 +33,7 @@ struct Frustum
         return std::ranges::none_of( planes, [&]( const Plane& plane ) { return plane.GetSide( box ) < 0; } );
     }
 
-    /// The same for a sphere; the planes' normals have length 1.
+    /// Whether no plane has the whole sphere behind it; the planes' normals have length 1.
     constexpr bool CanSee( const Sphere& sphere ) const
     {
         return std::ranges::all_of( planes,

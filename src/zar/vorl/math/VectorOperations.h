@@ -67,7 +67,7 @@ private:
     constexpr const V& Self() const { return static_cast<const V&>( *this ); }
 };
 
-/// The same with the operators that take vectors component by component.
+/// LinearOperations with the operators that take vectors component by component.
 template<class V>
 struct VectorOperations : LinearOperations<V>
 {

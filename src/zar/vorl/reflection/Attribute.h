@@ -91,7 +91,7 @@ struct EnumEntry
 
 /// The choices of a field that is stored as a plain number.
 using EnumAttribute = ValueAttribute<Vector<EnumEntry>, struct EnumKind>;
-/// The same where several can be chosen at once; each is a bit.
+/// The choices of a number where several can be chosen at once; each is a bit.
 using EnumMaskAttribute = ValueAttribute<Vector<EnumEntry>, struct EnumMaskKind>;
 
 /// Another field of the owner and a value that it may have.

@@ -27,7 +27,7 @@ public:
     template<class T>
     const Type* GetType( std::source_location place = std::source_location::current() );
 
-    /// The same for registrations: a description that can still be filled in.
+    /// GetType for registrations: a description that can still be filled in.
     template<class T>
     Type& EditType( std::source_location place = std::source_location::current() );
     Type& EditType( const TypeFacts& facts, std::source_location place = std::source_location::current() );

@@ -28,7 +28,7 @@ public:
         return static_cast<T*>( Adopt( MakeShared<T>( name, this ) ) );
     }
 
-    /// The same for a kind by its name; one that does not exist gives a text line.
+    /// A new child of a kind by its name; one that does not exist gives a text line.
     GuiDef* CreateDef( UtfStringView name, StringHash kind );
 
     /// The descendant at a path of ids with "." between them, or null.

@@ -34,7 +34,7 @@ public:
 
     bool HasItemAtPath( UtfStringView path ) const { return FindItemByPath( path ) != nullptr; }
 
-    /// The same, and null too where it is of another class.
+    /// The descendant at a path of ids; null too where it is of another class.
     template<class Item>
     Item* Find( UtfStringView path ) const
     {

@@ -83,7 +83,7 @@ public:
     /// The ids below an ancestor, or below the screen, with "." between them.
     UtfString GetPath( const GuiItem* ancestor = nullptr ) const;
 
-    /// The same with the id of the screen in front.
+    /// GetPath with the id of the screen in front.
     UtfString GetFullPath() const;
 
     const UtfString& GetDefinitionPath() const { return m_definitionPath; }
@@ -161,7 +161,7 @@ public:
     /// Whether it takes hits, and the point lies in its shape where that is not clipped.
     bool HitTest( Math::Vector2 point, const GuiViewData& view ) const;
 
-    /// The same; `local` gets the point as a place in the item, also where it misses.
+    /// HitTest where `local` gets the point as a place in the item, also where it misses.
     bool HitTestLocal(
         Math::Vector2 point, Math::Vector2& local, const GuiViewData& view, bool force = false ) const;
 

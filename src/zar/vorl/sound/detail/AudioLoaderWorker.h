@@ -37,7 +37,7 @@ private:
     Vector<AudioLoaderJob> m_finished;
 };
 
-/// Does the same on a thread of its own, which sleeps while there is nothing to do. Jobs that still wait at its end
+/// Loads on a thread of its own, which sleeps while there is nothing to do. Jobs that still wait at its end
 /// are dropped.
 class AudioLoaderWorkerThreaded final : public AudioLoaderWorker
 {
