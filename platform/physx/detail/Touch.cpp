@@ -6,7 +6,7 @@
 namespace physx::detail
 {
 
-Touch::Touch( btPersistentManifold& contacts )
+Touch::Touch( btPersistentManifold& contacts, std::uint32_t part )
     : manifold( &contacts )
     , a( Body::Of( contacts.getBody0() ).GetMotion() )
     , b( Body::Of( contacts.getBody1() ).GetMotion() )
@@ -19,7 +19,8 @@ Touch::Touch( btPersistentManifold& contacts )
     const std::uint64_t isLast = a == 0 || b == 0;
     std::uint64_t mixed = Body::Of( contacts.getBody0() ).name * 0x9E3779B97F4A7C15 +
                           Body::Of( contacts.getBody1() ).name * 0xC2B2AE3D27D4EB4F +
-                          std::uint64_t( contacts.getContactPoint( 0 ).m_lifeTime ) * 0x165667B19E3779F9;
+                          std::uint64_t( contacts.getContactPoint( 0 ).m_lifeTime ) * 0x165667B19E3779F9 +
+                          part * 0x27D4EB2F165667C5;
     mixed = ( mixed ^ mixed >> 32 ) * 0xD6E8FEB86659FD93;
     order = isLast << 63 | mixed >> 1;
 }

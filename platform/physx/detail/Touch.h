@@ -28,7 +28,9 @@ struct alignas( 64 ) Motion
 struct Touch
 {
     Touch() = default;
-    explicit Touch( btPersistentManifold& contacts );
+
+    /// `part` tells the manifolds of two bodies apart: one corner may touch two shapes at the same point.
+    Touch( btPersistentManifold& contacts, std::uint32_t part );
 
     btPersistentManifold* manifold = nullptr;
     std::uint64_t order = 0; ///< in which the touches of an island are solved

@@ -237,7 +237,7 @@ void World::Note( const btBroadphasePair& pair, btManifoldArray& manifolds, std:
     manifolds.resize( 0 );
     pair.m_algorithm->getAllContactManifolds( manifolds );
     for ( int i = 0; i < manifolds.size(); ++i )
-        if ( Touch touch( *manifolds[i] ); touch.contactCount > 0 || isDriven )
+        if ( Touch touch( *manifolds[i], std::uint32_t( i ) ); touch.contactCount > 0 || isDriven )
         {
             touch.isDriven = isDriven;
             touches.push_back( touch );
