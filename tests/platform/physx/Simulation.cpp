@@ -285,10 +285,10 @@ TEST_F( Simulation, BodiesOfSeveralShapesGoOnExactlyAfterASnapshot )
     cross.shapes = { { PxBoxGeometry{ { 0.8f, 0.2f, 0.2f } } }, { PxBoxGeometry{ { 0.2f, 0.8f, 0.2f } } },
         { PxBoxGeometry{ { 0.2f, 0.2f, 0.8f } } } };
     std::vector<PxRigidActor*> crosses;
-    for ( int i = 0; i < 12; ++i )
+    for ( int i = 0; i < 60; ++i )
     {
         cross.name = std::uint64_t( i ) + 1;
-        cross.pose = { { float( i % 2 ), 1 + float( i ), 0.1f * float( i % 3 ) },
+        cross.pose = { { float( i % 4 ), 1 + float( i / 4 ), 0.1f * float( i % 3 ) },
             Turn( { 1, 2, 3 }, 40.f * float( i ) ) };
         crosses.push_back( scene.createActor( cross ) );
     }
