@@ -9,7 +9,6 @@
 #include <memory>
 #include <mutex>
 #include <thread>
-#include <vector>
 
 #include <fcntl.h>
 #include <poll.h>
@@ -206,15 +205,10 @@ void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
 #endif
     // No lock is held during the talk, which may wait for those of others.
     static std::mutex s_lock;
-    // Never destroyed, as others may still load shaders while the process ends. The copies end with it.
-    static auto& s_idle = *new std::vector<std::unique_ptr<ProcessCopy>>;
+    // Never destroyed, as others may still load shaders while the process ends. The copy ends with it.
+    static auto& s_idle = *new std::unique_ptr<ProcessCopy>;
     std::unique_lock lock( s_lock );
-    std::unique_ptr<ProcessCopy> copy;
-    if ( !s_idle.empty() )
-    {
-        copy = std::move( s_idle.back() );
-        s_idle.pop_back();
-    }
+    std::unique_ptr<ProcessCopy> copy = std::move( s_idle );
     lock.unlock();
     // One that was idle may just have ended.
     if ( !copy || !copy->Call( work ) )
@@ -226,7 +220,8 @@ void CallInCopy( Work work, const std::function<void( Line& copy )>& talk )
     }
     talk( copy->GetLine() );
     lock.lock();
-    s_idle.push_back( std::move( copy ) );
+    std::swap( s_idle, copy ); // one is enough: what another thread has left there ends now
+    lock.unlock();
 }
 
 } // namespace Hlsl
