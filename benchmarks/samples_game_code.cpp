@@ -18,6 +18,7 @@
 #include <vorl/sound/SoundComponents.h>
 
 #include "ModuleShares.h"
+#include "PinThreads.h"
 #include "SteppedGame.h"
 
 using namespace Vorl;
@@ -27,10 +28,10 @@ namespace
 
 constexpr int cFramesPerSecond = SteppedGame::cFramesPerSecond;
 
-int Run( const char* renderSystem, SteppedGame::Script script )
+int Run( const char* renderSystem, SteppedGame::Script script, bool drawsOnOwnThread = false )
 {
     Gpu::GetMachine().draws = false; // benchmark_platform_gpu measures that
-    return SteppedGame::Run( renderSystem, false, std::move( script ) );
+    return SteppedGame::Run( renderSystem, drawsOnOwnThread, std::move( script ) );
 }
 
 /// One update, its picture and its sound.
@@ -131,8 +132,8 @@ private:
     float m_due = 0;
 };
 
-// With so many entities, on 8 threads.
-void Frame( benchmark::State& state, const char* renderSystem )
+// With so many entities, on 8 threads. As the game ships, pictures are made beside the updates, at their own pace.
+void Frame( benchmark::State& state, const char* renderSystem, bool drawsOnOwnThread = false )
 {
     constexpr int cSettlingFrames = 5 * cFramesPerSecond, cProfiledFrames = 2 * cFramesPerSecond;
     GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
@@ -149,6 +150,7 @@ void Frame( benchmark::State& state, const char* renderSystem )
                 }
             };
             play( cSettlingFrames );
+            PinThreads();
             for ( auto _ : state )
                 play( 1 );
             state.counters["entities"] = game.GetWorld().GetEntityCount();
@@ -157,7 +159,8 @@ void Frame( benchmark::State& state, const char* renderSystem )
             ModuleShares shares;
             play( cProfiledFrames );
             shares.Print( cProfiledFrames );
-        } );
+        },
+        drawsOnOwnThread );
 }
 
 constexpr char cFirstFrameOption[] = "--first-frame";
@@ -207,6 +210,7 @@ void SetUpFrames( benchmark::internal::Benchmark* frames )
 BENCHMARK_CAPTURE( FirstFrame, dx11, "dx11" )->Iterations( 5 )->Unit( benchmark::kMillisecond );
 BENCHMARK_CAPTURE( FirstFrame, dx12, "dx12" )->Iterations( 5 )->Unit( benchmark::kMillisecond );
 BENCHMARK_CAPTURE( Frame, dx11, "dx11" )->Arg( 20'000 )->Apply( SetUpFrames );
+BENCHMARK_CAPTURE( Frame, dx12_as_shipped, "dx12", true )->Arg( 20'000 )->Apply( SetUpFrames );
 BENCHMARK_CAPTURE( Frame, dx12, "dx12" )->Arg( 10'000 )->Arg( 20'000 )->Arg( 40'000 )->Apply( SetUpFrames );
 
 } // namespace
