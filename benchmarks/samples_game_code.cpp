@@ -137,7 +137,8 @@ void Frame( benchmark::State& state, const char* renderSystem, bool drawsOnOwnTh
 {
     constexpr int cSettlingFrames = 5 * cFramesPerSecond, cProfiledFrames = 2 * cFramesPerSecond;
     GetConfigVarRegistry()->Find( "task_scheduler_thread_count" )->SetFromString( "8" );
-    Run( renderSystem,
+    Run(
+        renderSystem,
         [&]( SteppedGame& game )
         {
             Town town( game.GetWorld(), state.range() );
