@@ -178,6 +178,20 @@ TEST_F( SpawningTest, ChildrenHangUnderTheirEntity )
     first->m_children.clear();
 }
 
+TEST_F( SpawningTest, FilesThatUseEachOtherTwiceEndSomewhere )
+{
+    auto source = MakeShared<EntityTemplate>();
+    for ( int i = 0; i < 30; ++i )
+    {
+        auto twice = MakeShared<EntityTemplate>();
+        twice->m_children = { source, source };
+        source = twice;
+    }
+    SpawnFromTemplate( world, *source, place );
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: a template has too many entities!" } );
+    EXPECT_EQ( world.GetEntityCount(), 100'000 );
+}
+
 TEST_F( SpawningTest, TheErrorBlueprintStandsInForAMissingOne )
 {
     const Texts missing{ "ERROR: trying to load: EntityBlueprint='error', but it does NOT exist!",

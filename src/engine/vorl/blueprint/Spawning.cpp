@@ -21,6 +21,8 @@ namespace
 
 /// So many entities can hang under each other; files could ask for any number.
 constexpr int cMaxDepth = 1000;
+/// So many are made of one template; a few files that use each other twice could ask for billions.
+constexpr int cMaxCount = 100'000;
 
 /// How templates are turned into entities, apart from the template itself.
 struct SpawnOptions
@@ -32,6 +34,7 @@ struct SpawnOptions
     const Math::Transform* transform = nullptr;     ///< of a new entity, in place of the template's
     IdString origin = {};                           ///< the blueprint that an entity above was made from
     int depth = 0;                                  ///< how many of the entities above come from templates
+    int* count = nullptr;                           ///< of those that have been made below the first of these
 };
 
 /// What hangs under a child without a place appears at the world's origin. It is told once for each blueprint.
@@ -176,11 +179,17 @@ private:
     {
         SpawnOptions options{ .mask = m_options.childMask };
         options.depth = m_options.depth + 1;
+        int count = 0;
+        options.count = m_options.count ? m_options.count : &count;
         options.origin = m_options.blueprint ? m_options.blueprint->GetNameId() : m_options.origin;
         for ( const SharedPtr<EntityTemplate>& source : m_source.GetChildren( true ) )
         {
             if ( options.depth == cMaxDepth )
                 return Assert( "ERROR: a template has too many entities under each other!" );
+            if ( *options.count == cMaxCount )
+                return;
+            if ( ++*options.count == cMaxCount )
+                return Assert( "ERROR: a template has too many entities!" );
             const Entity child = m_world.IsAlive( m_ent ) ? m_world.CreateEntity() : Entity();
             if ( !child.IsValid() )
                 return;
