@@ -288,6 +288,9 @@ TEST( GlobalHeap, ThreadsFreeEachOthersBlocks )
 
 TEST( GlobalHeap, WorksInAForkedProcess )
 {
+#ifdef VORL_SYSTEM_HEAP
+    GTEST_SKIP() << "The heap of a sanitizer can hang there.";
+#endif
     std::atomic<bool> stop = false;
     std::vector<std::jthread> busy;
     for ( int t = 0; t < 4; ++t )
