@@ -163,6 +163,9 @@ void EndAtMoments( WholeGame& test, int count )
 
     // What is made once and stays with the process, such as names and the log, is there after a whole run.
     EndAt( test, cLastFrame, chance );
+    // The driver keeps up to 25 MB for a game's last pictures until the next game draws. Those of the menu need little.
+    constexpr int cInMenu = Restless::cMenuFrames - 1;
+    EndAt( test, cInMenu, chance );
     const Holdings before;
     for ( int moment = 0; moment < count && !test.HasFailure(); ++moment )
     {
@@ -176,6 +179,7 @@ void EndAtMoments( WholeGame& test, int count )
         EXPECT_TRUE( Eventually( [&] { return Holdings().threads <= before.threads; } ) );
         EXPECT_EQ( Holdings().descriptors, before.descriptors );
     }
+    EndAt( test, cInMenu, chance );
     // Only a sanitizer counts exactly: the C library takes the free blocks in its caches for used.
     const std::size_t slack = __sanitizer_get_current_allocated_bytes ? 8 << 10 : 512 << 10;
     EXPECT_LT( Holdings().bytes, before.bytes + slack );
