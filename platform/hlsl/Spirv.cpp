@@ -195,8 +195,8 @@ private:
         optimizer.RegisterLegalizationPasses();
         optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
         optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
-        optimizer.RegisterPass(
-            spvtools::CreateStripNonSemanticInfoPass() ); // names of semantics in structures
+        // The names of semantics in structures go.
+        optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() );
         spvtools::OptimizerOptions options;
         options.set_run_validator( false );
         return optimizer.Run( m_result.words.data(), m_result.words.size(), &m_result.words, options )
