@@ -84,7 +84,7 @@ struct Subresource
     std::uint64_t GetSize() const { return GetSlicePitch() * depth; }
 };
 
-/// Subresource `index`, which is slice * levels + level, at offset 0. Outside the card its rows are padded to 256 bytes.
+/// Subresource `index`, which is slice * levels + level, at offset 0. Outside the card rows are padded to 256 bytes.
 Subresource DescribeSubresource( const ResourceDesc& description, unsigned index );
 
 constexpr std::uint64_t AlignUp( std::uint64_t value, std::uint64_t alignment )
@@ -107,7 +107,7 @@ public:
     /// Only buffers have one.
     Address GetAddress() const { return m_address; }
 
-    /// The bytes of a buffer that stand for an address in it. They can lie elsewhere, where its contents were exchanged.
+    /// The bytes of a buffer that stand for an address in it. They can lie elsewhere once its contents were exchanged.
     std::byte* GetBytesAt( Address address ) const { return GetBytes() + ( address - m_address ); }
 
     std::uint64_t GetSize() const { return subresources.back().offset + subresources.back().GetSize(); }

@@ -9,8 +9,8 @@ namespace glslang
 class TShader;
 }
 
-/// The two passes of the packaged reader of HLSL. Both tell in `errors` what is wrong, with file and line. It crashes on
-/// some texts and takes endless time or memory for others, so a new text is first read in a copy of this process.
+/// The two passes of the packaged reader of HLSL. Both tell in `errors` what is wrong, with file and line. It crashes
+/// on some texts and takes endless time or memory for others, so a new text is first read in a copy of this process.
 namespace Hlsl
 {
 

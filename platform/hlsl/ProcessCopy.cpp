@@ -176,8 +176,8 @@ bool Line::ReceiveBytes( void* bytes, std::size_t size )
     return true;
 }
 
-/// Where there can be no copy, and for sanitizers, which hang in that of a process with several threads. So they see what
-/// crashes, too.
+/// Where there can be no copy, and for sanitizers, which hang in that of a process with several threads. So they see
+/// what crashes, too.
 static void CallOnThread( Work work, const std::function<void( Line& copy )>& talk )
 {
     int sockets[2] = { -1, -1 };

@@ -42,8 +42,8 @@ private:
     const int m_socket;
 };
 
-/// Calls `work` there and `talk` here; meanwhile no other thread gets that copy. `work` finds everything as it was when the
-/// copy was made, without the other threads and open files. Where there can be no copy, another thread calls it.
+/// Calls `work` there and `talk` here; meanwhile no other thread gets that copy. `work` finds everything as it was when
+/// the copy was made, without the other threads and open files. Where there can be no copy, another thread calls it.
 void CallInCopy( void ( *work )( Line& original ), const std::function<void( Line& copy )>& talk );
 
 } // namespace Hlsl

@@ -8,8 +8,8 @@
 
 #include <platform/com/Com.h>
 
-/// What stands behind both compilers. Compiled code is a checked container with the preprocessed text and what is known of
-/// it:
+/// What stands behind both compilers. Compiled code is a checked container with the preprocessed text and what is known
+/// of it:
 ///
 ///     const Compiled compiled = Compile( { .text = text, .entryPoint = "main", .target = "ps_5_0" } );
 ///     const std::optional<Shader> shader = ReadCode( compiled.code );

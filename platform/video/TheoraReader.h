@@ -9,7 +9,7 @@
 namespace Theora
 {
 
-/// Decodes the first Theora stream of an Ogg file, picture by picture; other streams are skipped. What is broken throws.
+/// Decodes the first Theora stream of an Ogg file, picture by picture, and skips others. What is broken throws.
 class TheoraReader
 {
 public:

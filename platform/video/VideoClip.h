@@ -32,8 +32,8 @@ struct VideoFrame
 ///     clip->setAutoRestart( true );
 ///     clip->play();
 ///
-/// Any thread may control it and ask it; one at a time loads it and takes its frames. Each repeat opens the file anew. If
-/// that is broken, also from the start, the last frame stays, and the file is tried again each second.
+/// Any thread may control it and ask it; one at a time loads it and takes its frames. Each repeat opens the file anew.
+/// If that is broken, also from the start, the last frame stays, and the file is tried again each second.
 class VideoClip
 {
 public:

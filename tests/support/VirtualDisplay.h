@@ -64,8 +64,8 @@ public:
     /// All that is on the screen, row by row from the top, each pixel 0xRRGGBB.
     std::vector<std::uint32_t> Read() const
     {
-        // A dump of the window system: big-endian numbers, of which the first is the header's size and the twentieth the
-        // number of colours, each of them 12 bytes long; then the pixels.
+        // A dump of the window system: big-endian numbers, of which the first is the header's size and the twentieth
+        // the number of colours, each of them 12 bytes long; then the pixels.
         std::ifstream file( m_folder / "Xvfb_screen0", std::ios::binary );
         std::uint32_t header[25];
         file.read( reinterpret_cast<char*>( header ), sizeof( header ) );

@@ -13,7 +13,7 @@ class D3D12HardwarePixelBuffer final : public HardwarePixelBuffer
 public:
     D3D12HardwarePixelBuffer( const D3D12Texture& texture, const Box& extent, UINT subresource );
 
-    /// For flat textures and cubes, without scaling. It comes after what has been submitted, and does not wait for the card.
+    /// For flat textures and cubes, without scaling. It comes after what has been submitted, and waits for no card.
     void blitFromMemory( const PixelBox& source, const Box& destination ) override;
     void blitToMemory( const Box&, const PixelBox& ) override;
 

@@ -205,8 +205,8 @@ void WalkExr( Cursor file )
 
 using Check = void ( * )( Cursor );
 
-// The library has codecs for more, which believe every size that a file names. What a file holds tells its codec, not its
-// name.
+// The library has codecs for more, which believe every size that a file names. What a file holds tells its codec, not
+// its name.
 constexpr std::pair<std::string_view, Check> cChecks[] = { { "png", WalkPng }, { "gif", WalkGif },
     { "hdr", WalkHdr }, { "bmp", WalkBmp }, { "tga", WalkTga }, { "targa", WalkTga }, { "jpg", WalkJpeg },
     { "jpeg", WalkJpeg }, { "psd", WalkPsd }, { "exr", WalkExr } };

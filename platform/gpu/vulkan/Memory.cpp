@@ -27,7 +27,7 @@ constexpr std::uint64_t RoundUp( std::uint64_t size, std::uint64_t granule )
     return ( size + granule - 1 ) / granule * granule;
 }
 
-/// Large ones that nobody uses now: new pages cost a system call and a fault each, and pictures need such in each frame.
+/// Large ones that nobody uses now: new pages cost a system call and faults, and each frame needs some.
 struct Spares
 {
     static constexpr std::size_t cMost = 2;

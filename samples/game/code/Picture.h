@@ -19,7 +19,7 @@ public:
     /// After each update of the world.
     void Show( float seconds );
 
-    /// Wherever a material that names a film is seen, that plays from now on, again and again, in place of the one before.
+    /// Wherever a material that names a film is seen, it plays from now on, again and again, instead of the one before.
     void PlayFilm( const char* material );
 
 private:

@@ -21,7 +21,7 @@
 ///     Spawn( MeshComponent( "rock.mesh" ), { 10, 0, 0 } );
 ///     const std::vector<Gpu::Work> work = DrawFrame();
 ///
-/// Each rig has resources of its own. The program links engine_drawing, engine_material, platform_gpu and a render system.
+/// Each rig has its own resources. The program links engine_drawing, engine_material, platform_gpu and a render system.
 struct DrawingRig : RenderRig
 {
     static constexpr float cStep = 0.125f;

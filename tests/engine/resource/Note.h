@@ -18,8 +18,9 @@ struct Note : Vorl::SelfAware<Note, Vorl::Resource>
     std::string text;
 };
 
-/// Reads notes word by word. "needs X" names a dependency, "likes X" an optional one, "loads X" loads another note at once, "broken" and
-/// "throws" are faults, "calls" calls the test. Where a file holds several, each is a line that begins with its name.
+/// Reads notes word by word. "needs X" names a dependency, "likes X" an optional one, "loads X" loads another note at
+/// once, "broken" and "throws" are faults, "calls" calls the test. Where a file holds several, each is a line that
+/// begins with its name.
 class NotePlugin final : public Vorl::ResourcePluginOf<Note>
 {
 public:

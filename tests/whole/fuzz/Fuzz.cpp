@@ -6,7 +6,7 @@
 //     cmake --preset asan && ninja -C build/asan fuzz && build/asan/tests/whole/fuzz/fuzz blueprints
 //     build/asan/tests/whole/fuzz/fuzz blueprints 1234
 //
-// The bytes of the last case are then in "fuzz_case" in the working folder. A file in place of a number is read as it is.
+// The bytes of the last case are then in "fuzz_case" in the working folder. A file instead of a number is read as is.
 
 #include <algorithm>
 #include <atomic>

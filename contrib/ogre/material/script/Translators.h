@@ -10,7 +10,7 @@
 namespace Vorl
 {
 
-/// Fills a material from a "material" block, in place of its techniques. Textures are only named, in the units' records.
+/// Fills a material from a "material" block, in place of its techniques. Textures are only named, in units' records.
 void TranslateMaterial(
     const ScriptNode& block, Ogre::Material& material, MaterialRecord& record, ScriptHost& host );
 

@@ -14,8 +14,8 @@ class RenderContext;
 class Overlay
 {
 public:
-    /// On the thread that draws, while the frame's GPU memory is mapped. The context has the target with its whole viewport set,
-    /// and the frame's values for programs.
+    /// On the thread that draws, while the frame's GPU memory is mapped. The context has the target with its whole
+    /// viewport set, and the frame's values for programs.
     virtual void Record( RenderContext& context, Ogre::DrawTarget& target ) = 0;
 
 protected:

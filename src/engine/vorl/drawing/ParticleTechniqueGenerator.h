@@ -11,7 +11,7 @@ class Material;
 
 /// Tells with which technique of their material particles are drawn.
 ///
-///     return FillPassEntries( *this, ParticleTechniqueGenerator::GetTechnique( m_material.get(), key ), entries, count );
+///     return FillPassEntries( *this, ParticleTechniqueGenerator::GetTechnique( material, key ), entries, count );
 struct ParticleTechniqueGenerator
 {
     // What the names of techniques are made of: by alpha, by the kind of rotation and by the kind of billboard.

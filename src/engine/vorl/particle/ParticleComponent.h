@@ -23,7 +23,8 @@ struct ParticleDesc
 ///     world.AddComponent( ent, ParticleComponent( "fountain" ) );
 ///     world.GetComponent<ParticleComponent>( ent )->SetCustomParameter( "emission_multiplier", std::array{ 2.0f } );
 ///
-/// In a loaded world it goes on from where it was. The entity's scale enlarges the effect and speeds it up, unless the parameter "scale_velocity" sets the speed.
+/// In a loaded world it goes on from where it was. The entity's scale enlarges the effect and speeds it up, unless the
+/// parameter "scale_velocity" sets the speed.
 class ParticleComponent final : public RenderableComponent
 {
 public:

@@ -24,7 +24,7 @@ struct CharacterControllerHit : PhysicsQueryHit
 /// makes the controller from the description when it next runs; a copy, like a loaded one, gets one of its own.
 ///
 ///     character.velocity = forward * 4;
-///     character.onHit = []( const CharacterControllerHit& hit ) { hit.actor->addImpulse( ToPx( hit.direction * 20 ) ); };
+///     character.onHit = []( const auto& hit ) { hit.actor->addImpulse( ToPx( hit.direction * 20 ) ); };
 class CharacterControllerComponent
 {
 public:
@@ -69,7 +69,7 @@ public:
     Math::Vector3 velocity;
 
     /// Hears of each shape that a move meets, with the rights of the system: it may push bodies, but not add, remove
-    /// or replace any. Characters that move later in the same frame do not see yet where it puts a body. It is not saved.
+    /// or replace any. Characters that move later in the same frame do not see yet where it puts a body. Not saved.
     std::function<void( const CharacterControllerHit& )> onHit;
 
 private:

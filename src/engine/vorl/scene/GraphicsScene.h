@@ -25,7 +25,7 @@ using GlobalTextures = FlatMap<UtfString, SharedPtr<Texture>>;
 ///     world.AddSystem<GraphicsSynchronizeSystem>( scene );
 ///     GraphicsFrameDriver driver( scene, renderer );
 ///
-/// The world waits in its flush while the render side has all other states. Renderables go with the scene at the latest.
+/// The world waits in its flush while the render side has all other states. Renderables go with the scene, or before.
 class GraphicsScene
 {
 public:

@@ -7,7 +7,7 @@ namespace Vorl
 
 class CameraComponent;
 
-/// Finds, once a frame, what the active cameras of a world see: their lights, their shadow views and all that is in them.
+/// Finds, once a frame, what the active cameras of a world see: lights, their shadow views and all that is in them.
 class SceneSearch
 {
 public:

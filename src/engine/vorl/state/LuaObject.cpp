@@ -82,8 +82,8 @@ inline bool LuaObject::CallPushed( int argumentCount, int resultCount ) const
     return false;
 }
 
-/// The script and line with which Lua begins the text of an error. One without, whose text may be another each time, has
-/// them in its stack trace; or else its first line counts.
+/// The script and line with which Lua begins the text of an error. One without, whose text may be another each time,
+/// has them in its stack trace; or else its first line counts.
 static UtfStringView GetPlace( UtfStringView text )
 {
     const auto isDigit = []( unsigned char character ) { return std::isdigit( character ) != 0; };

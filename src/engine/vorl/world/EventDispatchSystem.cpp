@@ -7,9 +7,9 @@
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/World.h>
 
-// A saved bus: the number of events, in a binary archive the names and forms of their types, then of each the hash of its
-// type, its address if the bus has such, its delay and the event itself. A ComponentRemovedEvent has the hash of the component's
-// type in place of its id, which is another in each world.
+// A saved bus: the number of events, in a binary archive the names and forms of their types, then of each the hash of
+// its type, its address if the bus has such, its delay and the event itself. A ComponentRemovedEvent has the hash of
+// the component's type in place of its id, which is another in each world.
 
 namespace Vorl
 {

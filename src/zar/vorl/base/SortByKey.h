@@ -9,9 +9,9 @@
 namespace Vorl
 {
 
-/// Puts elements in the order of the whole numbers that `getKey` tells of them, and leaves those with the same number as
-/// they are. For hundreds and more it is several times as fast as comparing, as it only takes a pass for each byte in
-/// which the numbers differ. `spare` is for its use, and keeps its room:
+/// Puts elements in the order of the whole numbers that `getKey` tells of them, and leaves those with the same number
+/// as they are. For hundreds and more it is several times as fast as comparing, as it only takes a pass for each byte
+/// in which the numbers differ. `spare` is for its use, and keeps its room:
 ///
 ///     SortByKey( m_nodes, m_spareNodes, []( const FrameNode& node ) { return GetSortKey( node ); } );
 template<class T, class GetKey>

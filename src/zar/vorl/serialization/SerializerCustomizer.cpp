@@ -127,7 +127,7 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
     }
 }
 
-/// A text may say a number that stands for nothing. What objects have of their own does, also where no editor offers it.
+/// A text may say a number that stands for nothing. What objects have of their own does, even if no editor offers it.
 void SerializerCustomizer::LogUnknownChoice(
     const Type& type, const Type& level, const Field& field, const void* value ) const
 {

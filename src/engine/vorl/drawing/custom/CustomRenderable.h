@@ -36,8 +36,8 @@ private:
 /// Shows what a generator makes of the data of a CustomRenderableComponent.
 ///
 /// With SYNC_EVERY_FRAME it is made for each frame, in the frame's memory, and lies in the world unless the generator
-/// has a child `TakeTransformsOfParent`. With SYNC_ON_CHANGE it is made once for new data, in buffers of the renderable,
-/// and moves with the entity.
+/// has a child `TakeTransformsOfParent`. With SYNC_ON_CHANGE it is made once for new data, in buffers of the
+/// renderable, and moves with the entity.
 class CustomRenderable final : public SynchronizableRenderable
 {
 public:

@@ -32,8 +32,8 @@ struct GeometryBytes
 /// The card's buffers of one DynamicGeometryComponent, which it shares with its renderable.
 ///
 /// With SYNC_ON_CHANGE there is one set, which changes are copied into. With SYNC_EVERY_FRAME there are three, which
-/// rotate with the changes: one is drawn, one is on its way, and one is mapped for the game, with what it has written so
-/// far. While two are on their way the world waits for the render side, so the game finds its set whenever it runs.
+/// rotate with the changes: one is drawn, one is on its way, and one is mapped for the game, with what it has written
+/// so far. While two are on their way the world waits for the render side, so the game finds its set whenever it runs.
 class DynamicBuffers
 {
 public:

@@ -11,7 +11,7 @@ namespace Vorl
 {
 
 /// The functionality "raytracing". While it lives, the meshes and the generated geometry of a scene become nodes as
-/// they are prepared; FrameEnd has workers bake what moves and record the builds of the structures, which run before the views.
+/// they are prepared; FrameEnd has workers bake what moves and record the builds of the structures, before the views.
 class FrameTlasBuildContext final : public RenderableFunctionality
 {
 public:

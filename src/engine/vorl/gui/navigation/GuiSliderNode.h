@@ -6,8 +6,8 @@
 namespace Vorl
 {
 
-/// A value that directions and scroll buttons step, and that the pointer sets and drags on the child "bar". The listener
-/// is told of it.
+/// A value that directions and scroll buttons step, and that the pointer sets and drags on the child "bar". The
+/// listener is told of it.
 class GuiSliderNode final : public GuiWidget
 {
 public:

@@ -23,8 +23,8 @@ struct Dictionary::File
     FlatMap<StringHash, UnorderedMap<UtfString, UtfString>> languages;
 };
 
-/// Cells with commas between them. One in quotes may hold commas, line breaks, and doubled quotes. Of the rows behind the
-/// first, only those with several cells are kept.
+/// Cells with commas between them. One in quotes may hold commas, line breaks, and doubled quotes. Of the rows behind
+/// the first, only those with several cells are kept.
 static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
 {
     if ( constexpr UtfStringView cByteOrderMark = "\xEF\xBB\xBF"; text.starts_with( cByteOrderMark ) )
