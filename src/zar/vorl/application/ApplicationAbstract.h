@@ -101,12 +101,13 @@ protected:
     /// StartModule for all places whose time has come, from one moment up to another.
     void StartModules( ApplicationStart first, ApplicationStart last );
 
+    /// Ends either the modules that outlive Shutdown or the others, the last first.
+    void EndModules( bool thatOutliveShutdown );
+
     std::recursive_mutex m_mutex; ///< held while the modules change or are updated
     UniquePtr<ApplicationModule> m_modules[int( ApplicationPlace::Count )];
 
 private:
-    void EndModules( bool thatOutliveShutdown );
-
     UniquePtr<TraceFile> m_trace;
     ApplicationDesc m_desc;
     Vector<UtfString> m_arguments;

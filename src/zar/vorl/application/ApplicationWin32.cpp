@@ -1,7 +1,5 @@
 #include <vorl/application/ApplicationWin32.h>
 
-#include <ranges>
-
 #include <platform/win32/Message.h>
 #include <platform/win32/Window.h>
 
@@ -36,9 +34,9 @@ ApplicationWin32::ApplicationWin32( ApplicationDesc desc )
 
 ApplicationWin32::~ApplicationWin32()
 {
-    // What outlives Shutdown ends here, while a crash is still reported.
-    for ( const ApplicationLifetime& lifetime : std::views::reverse( cApplicationLifetimes ) )
-        SetModule( lifetime.place, nullptr );
+    // What outlives Shutdown ends here, while a crash is still reported. So do the others where it was never called.
+    for ( const bool outlivesShutdown : { false, true } )
+        EndModules( outlivesShutdown );
     m_window.Destroy();
     SetDeveloperBoxOwner( nullptr );
 }
