@@ -88,6 +88,7 @@ struct Track
 struct Animation
 {
     std::string name;
+    double seconds; ///< its length, which can exceed the time of the last key
     std::vector<Track> tracks;
 };
 

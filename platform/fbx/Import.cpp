@@ -213,6 +213,25 @@ std::vector<Out> Gather( const std::vector<std::uint32_t>& corners, const auto* 
     return out;
 }
 
+/// Leaves out the vertices that no triangle uses.
+void DropIdleVertices( std::vector<std::uint32_t>& corners, std::vector<std::uint32_t>& indices )
+{
+    constexpr std::uint32_t Idle = ~0u;
+    std::vector<std::uint32_t> places( corners.size(), Idle );
+    for ( std::uint32_t index : indices )
+        places[index] = 0;
+    std::uint32_t count = 0;
+    for ( std::size_t i = 0; i < corners.size(); ++i )
+        if ( places[i] != Idle )
+        {
+            corners[count] = corners[i];
+            places[i] = count++;
+        }
+    corners.resize( count );
+    for ( std::uint32_t& index : indices )
+        index = places[index];
+}
+
 Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& nodes )
 {
     Mesh out;
@@ -231,22 +250,27 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& n
         AddValues( values, uvs, source, sizeof( Vector2 ) );
     if ( !influences.empty() )
         values.push_back( { influences.data(), sizeof( influences[0] ), sizeof( influences[0] ) } );
-    const Welded welded = Weld( source.mNumVertices, values );
-    const std::vector<std::uint32_t>& corners = welded.corners;
+    auto [corners, vertices] = Weld( source.mNumVertices, values );
 
     out.indices.reserve( std::size_t( source.mNumFaces ) * 3 );
+    bool hasOthers = false;
     for ( const aiFace& face : std::span( source.mFaces, source.mNumFaces ) )
     {
         // Points and lines are left out.
         if ( face.mNumIndices != 3 )
+        {
+            hasOthers = true;
             continue;
+        }
         for ( unsigned corner : std::span( face.mIndices, 3 ) )
         {
             if ( corner >= source.mNumVertices )
                 ThrowDamaged( "a triangle has a corner that is missing" );
-            out.indices.push_back( welded.vertices[corner] );
+            out.indices.push_back( vertices[corner] );
         }
     }
+    if ( hasOthers )
+        DropIdleVertices( corners, out.indices );
 
     out.positions = Gather<Vector3>( corners, source.mVertices, ToVector );
     out.normals = Gather<Vector3>( corners, source.mNormals, ToVector );
@@ -392,8 +416,9 @@ Scene Import( std::span<const char> file )
     }
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
     {
-        Animation& converted = out.animations.emplace_back( ToName( View( animation->mName ) ) );
         const double ticks = animation->mTicksPerSecond > 0 ? animation->mTicksPerSecond : 1;
+        Animation& converted =
+            out.animations.emplace_back( ToName( View( animation->mName ) ), animation->mDuration / ticks );
         for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
             converted.tracks.push_back( ConvertTrack( *channel, ticks, nodes ) );
     }

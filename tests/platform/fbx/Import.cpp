@@ -106,6 +106,24 @@ TEST( Import, CornersWithTheSameValuesShareAVertex )
     EXPECT_EQ( read.meshes[0].indices.size(), 20u * 20 * 6 );
 }
 
+TEST( Import, PointsAndLinesLeaveNoVertices )
+{
+    FbxScene scene;
+    FbxScene::Geometry box = MakeBox( "box", { 2, 2, 2 } );
+    box.normals.clear();
+    box.uvs.clear();
+    box.positions.insert( box.positions.begin(), { 9, 9, 9 } );
+    for ( int32_t& corner : box.corners )
+        corner += corner < 0 ? -1 : 1;
+    box.corners.insert( box.corners.begin(), { -1, 0, -2 } );
+    scene.AddGeometry( scene.AddNode( "box", 0, {}, "Mesh" ), box );
+    const Fbx::Mesh mesh = Import( scene ).meshes.at( 0 );
+    EXPECT_EQ( mesh.indices.size(), 36u );
+    EXPECT_EQ( mesh.positions.size(), 8u );
+    for ( const std::uint32_t index : mesh.indices )
+        EXPECT_THAT( mesh.positions.at( index ), testing::Each( testing::Le( 1 ) ) );
+}
+
 TEST( Import, PivotsAndMirroringPlaceNodesAsTheFileSays )
 {
     FbxScene scene;

@@ -260,7 +260,6 @@ TEST_F( SkinnedConversionTest, AnimationsMoveVerticesAsInTheScene )
     const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
     ASSERT_EQ( skeleton->getNumAnimations(), 1u );
     EXPECT_EQ( skeleton->getAnimation( 0 )->getName(), "wave" );
-    EXPECT_FLOAT_EQ( skeleton->getAnimation( 0 )->getLength(), 1 );
 
     // The scene's own rule: each bone carries what it was bound to.
     const Fbx::Scene scene = Fbx::Import( m_scene.Write( FbxForm::Binary ) );
@@ -281,8 +280,7 @@ TEST_F( SkinnedConversionTest, AnimationsMoveVerticesAsInTheScene )
             places.push_back( scene.nodes[i].parent ? places[*scene.nodes[i].parent] * place : place );
         }
         const Fbx::Mesh& source = scene.meshes[0];
-        const std::vector<Ogre::Vector3> moved =
-            GetPositions( *mesh, *skeleton, "wave", float( seconds - 1 ) );
+        const std::vector<Ogre::Vector3> moved = GetPositions( *mesh, *skeleton, "wave", float( seconds ) );
         ASSERT_EQ( moved.size(), source.positions.size() );
         for ( std::size_t i = 0; i < moved.size(); ++i )
         {
@@ -297,6 +295,29 @@ TEST_F( SkinnedConversionTest, AnimationsMoveVerticesAsInTheScene )
                 expected = places.back() * still;
             EXPECT_LT( moved[i].distance( expected ), 0.05 ) << "vertex " << i << " at " << seconds;
         }
+    }
+}
+
+TEST_F( ConversionTest, AnimationsLastAsLongAsInTheScene )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+    const auto brief = scene.AddNode( "brief", 0, {}, "LimbNode" ),
+               slow = scene.AddNode( "slow", 0, {}, "LimbNode" );
+    scene.AddSkin( shape, body, { { brief, { 0, 1, 2, 3 }, { 1, 1, 1, 1 } }, { slow, { 4 }, { 1 } } } );
+    scene.AddAnimation( "lift", { { brief, "Lcl Translation", { 1, 2 }, { { 0, 10, 0 }, { 0, 20, 0 } } },
+                                    { slow, "Lcl Translation", { 1, 4 }, { { 0, 0, 0 }, { 0, 5, 0 } } } } );
+    Convert( scene );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    EXPECT_FLOAT_EQ( skeleton->getAnimation( 0 )->getLength(), 4 );
+    for ( const auto& [seconds, height] : { std::pair( 0.f, 10 ), { 1.5f, 15 }, { 3.f, 20 }, { 4.f, 20 } } )
+    {
+        float top = 0;
+        for ( const Ogre::Vector3& position : GetPositions( *mesh, *skeleton, "lift", seconds ) )
+            top = std::max( top, position.y );
+        EXPECT_NEAR( top, height + 1, 1e-3 ) << "at " << seconds;
     }
 }
 

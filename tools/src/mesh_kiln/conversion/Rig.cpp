@@ -180,13 +180,8 @@ void Rig::AddAnimation(
     Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const
 {
     Tracks tracks;
-    double start = std::numeric_limits<double>::max(), end = -start;
     for ( const Fbx::Track& track : animation.tracks )
-    {
         tracks[track.node] = &track;
-        start = std::min( start, track.seconds.front() );
-        end = std::max( end, track.seconds.back() );
-    }
     const auto isMoved = [&]( const Bone& bone ) {
         return std::ranges::any_of(
             bone.path, [&]( std::uint32_t node ) { return tracks.contains( node ); } );
@@ -194,28 +189,27 @@ void Rig::AddAnimation(
     if ( std::ranges::none_of( m_bones, isMoved ) )
         return;
 
-    Ogre::Animation& out = *skeleton.createAnimation( name, Ogre::Real( end - start ) );
+    Ogre::Animation& out = *skeleton.createAnimation( name, Ogre::Real( animation.seconds ) );
     for ( std::uint16_t index = 0; index < m_bones.size(); ++index )
     {
         const Bone& bone = m_bones[index];
         const Pose binding = GetBindingPose( bone );
-        std::set<double> times;
+        std::set<double> times{ 0 };
         for ( std::uint32_t node : bone.path )
             if ( const auto track = tracks.find( node ); track != tracks.end() )
                 times.insert( track->second->seconds.begin(), track->second->seconds.end() );
-        if ( times.empty() )
-        {
-            // It stands still, but perhaps elsewhere than when it was bound.
-            if ( IsNear( GetPose( bone, tracks, start ), binding ) )
-                continue;
-            times.insert( start );
-        }
+        // It can stand still and yet elsewhere than when it was bound.
+        if ( !isMoved( bone ) && IsNear( GetPose( bone, tracks, 0 ), binding ) )
+            continue;
+        // After its last key the library would turn back to the first one.
+        if ( times.size() > 1 && *times.rbegin() < animation.seconds - 1e-4 )
+            times.insert( animation.seconds );
 
         Ogre::NodeAnimationTrack& track = *out.createNodeTrack( index, skeleton.getBone( index ) );
         for ( double seconds : times )
         {
             const Pose pose = GetPose( bone, tracks, seconds );
-            Ogre::TransformKeyFrame& key = *track.createNodeKeyFrame( Ogre::Real( seconds - start ) );
+            Ogre::TransformKeyFrame& key = *track.createNodeKeyFrame( Ogre::Real( seconds ) );
             key.setTranslate( pose.position - binding.position );
             key.setRotation( binding.rotation.Inverse() * pose.rotation );
             Ogre::Vector3 scale = pose.scale;
