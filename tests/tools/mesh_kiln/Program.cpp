@@ -112,10 +112,12 @@ TEST( Program, WhatCannotBeReadOrWrittenEndsInASentence )
     const std::string input = folder / "model.fbx";
     std::ofstream( input, std::ios::binary ) << MakeScene();
     std::filesystem::create_directories( folder / "model.mesh/x" );
+    std::filesystem::copy_file( input, folder / "scene.mesh" );
     const std::pair<std::string, const char*> cases[] = {
         { folder / "missing.fbx", "it cannot be read (No such file or directory)" },
         { folder / "", "it cannot be read (Is a directory)" },
         { input, "model.mesh\" cannot be written" },
+        { folder / "scene.mesh", "it has the name of a file that it becomes" },
         { input + " 1 maybe", "\"maybe\" is neither 1 nor 0" },
         { input + " 1 1 1 0 0 0", "Too many arguments" },
         { input + " 0 1 0", "it has nothing of what was asked for" },
@@ -126,7 +128,8 @@ TEST( Program, WhatCannotBeReadOrWrittenEndsInASentence )
         EXPECT_EQ( outcome.status, 1 ) << outcome.output;
         EXPECT_THAT( outcome.output, HasSubstr( expected ) );
     }
-    EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 2 );
+    EXPECT_EQ( std::distance( std::filesystem::directory_iterator( folder / "" ), {} ), 3 );
+    EXPECT_EQ( ReadWholeFile( folder / "scene.mesh" ), ReadWholeFile( input ) );
 }
 
 TEST( Program, StartsTheModelEditorWithEachMeshAsItIsNamed )

@@ -13,6 +13,7 @@
 #include <OgreSubMesh.h>
 #include <contrib/ogre/lock/OgreLock.h>
 #include <fcntl.h>
+#include <sys/time.h>
 #include <unistd.h>
 #include <vorl/io/NativeFilePosix.h>
 #include <vorl/io/OutputFiles.h>
@@ -51,13 +52,21 @@ private:
     int m_output;
 };
 
-/// Ends the process with SIGALRM when it lives longer.
+/// Ends the process with SIGPROF when it works longer. The time for which a busy machine or its user holds it up
+/// does not count.
 class TimeLimit
 {
 public:
-    explicit TimeLimit( unsigned seconds ) { alarm( seconds ); }
+    explicit TimeLimit( std::int64_t seconds ) { Set( seconds ); }
 
-    ~TimeLimit() { alarm( 0 ); }
+    ~TimeLimit() { Set( 0 ); }
+
+private:
+    static void Set( std::int64_t seconds )
+    {
+        const itimerval timer{ {}, { .tv_sec = seconds, .tv_usec = 0 } };
+        setitimer( ITIMER_PROF, &timer, nullptr );
+    }
 };
 
 Fbx::Scene ReadScene( const std::string& path )
@@ -73,7 +82,7 @@ Fbx::Scene ReadScene( const std::string& path )
     // What the parser says when it crashes is of no use to the caller.
     const Silence silence;
     // Some damaged files keep it for ever. The largest sound ones take a fraction of this time.
-    const TimeLimit limit( 60 + unsigned( bytes.GetSize() >> 20 ) );
+    const TimeLimit limit( 60 + ( bytes.GetSize() >> 20 ) );
     return Fbx::Import( { bytes.GetData(), std::size_t( bytes.GetSize() ) } );
 }
 
@@ -154,6 +163,10 @@ public:
             Build( true, &Converter::BuildCollision );
         if ( m_written.empty() )
             throw std::runtime_error( "it has nothing of what was asked for" );
+        std::error_code isNew;
+        for ( const WrittenFile& file : m_written )
+            if ( std::filesystem::equivalent( file.path, m_options.input, isNew ) )
+                throw std::runtime_error( "it has the name of a file that it becomes" );
         const Uninterrupted uninterrupted;
         m_files.Write();
         return std::move( m_written );

@@ -17,7 +17,7 @@ struct WrittenFile
 /// Converts a model: reads the FBX file and writes the engine's files beside it. All of them appear, or none.
 /// Throws std::runtime_error with a sentence about whatever went wrong.
 ///
-/// Damaged files may crash it, and one that keeps the parser too long ends the process with SIGALRM: run it
+/// Damaged files may crash it, and one that keeps the parser too long ends the process with SIGPROF: run it
 /// in a SpareProcess. It needs the rendering library's managers and a buffer manager.
 std::vector<WrittenFile> Convert( const Options& options );
 
