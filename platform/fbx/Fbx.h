@@ -61,13 +61,14 @@ struct Mesh
 
 struct Node
 {
-    /// Empty for a node that is only a step (a pivot, say) in the placement of the named one below it.
     std::string name;
     std::optional<std::uint32_t> parent; ///< always an earlier node
     Matrix placement;                    ///< relative to the parent
     Matrix meshPlacement;                ///< of the meshes, relative to the node; the nodes below ignore it
     std::vector<std::uint32_t> meshes;   ///< the same mesh can be used by several nodes
+    bool step;                           ///< only a part (a pivot, say) of the placement of the node below
     bool joint;                          ///< neither a mesh nor a plain group: the bones are among these
+    bool ignoresScale;                   ///< of the node above it, but not of those further up
 };
 
 struct Pose

@@ -125,36 +125,83 @@ private:
 
 // ---- nodes
 
-void AddNode( Scene& scene, NodeNames& names, const aiNode& source, std::optional<std::uint32_t> parent,
-    const aiMatrix4x4& meshPlacement )
+class NodeReader
 {
-    const std::string_view name = View( source.mName );
-    const std::size_t mark = name.find( StepMark );
-    const bool isStep = mark != name.npos;
-    if ( isStep && name.substr( mark + StepMark.size() ).starts_with( "Geometric" ) )
+public:
+    NodeReader( Scene& scene, NodeNames& names, const aiScene& source )
+        : m_scene( scene )
+        , m_names( names )
     {
-        // These place the node's meshes, and a second helper takes it back for the nodes below.
-        const bool isInverse = name.ends_with( "Inverse" );
-        for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
-            AddNode( scene, names, *child, parent,
-                isInverse ? aiMatrix4x4() : meshPlacement * source.mTransformation );
-        return;
+        for ( const aiAnimation* animation : std::span( source.mAnimations, source.mNumAnimations ) )
+            for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
+                if ( const auto name = View( channel->mNodeName ); name.find( StepMark ) != name.npos )
+                    m_movedBySteps.insert( name.substr( 0, name.find( StepMark ) ) );
+        Add( *source.mRootNode, std::nullopt, {}, {} );
     }
 
-    bool isGroup = false;
-    if ( source.mMetaData )
-        source.mMetaData->Get( "IsNull", isGroup );
-    const std::uint32_t index = std::uint32_t( scene.nodes.size() );
-    scene.nodes.push_back( { .name = isStep ? std::string() : ToName( name ),
-        .parent = parent,
-        .placement = ToMatrix( source.mTransformation ),
-        .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
-        .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
-        .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0 } );
-    names.Add( name, index, scene.nodes.back().joint );
-    for ( const aiNode* child : std::span( source.mChildren, source.mNumChildren ) )
-        AddNode( scene, names, *child, index, isStep ? meshPlacement : aiMatrix4x4() );
-}
+    /// What the rotations of a track lack: where a node has a post-rotation, the parser adds it instead of taking
+    /// it off.
+    aiQuaternion GetCorrection( const aiString& node ) const
+    {
+        const auto found = m_postRotations.find( View( node ) );
+        return found == m_postRotations.end() ? aiQuaternion() : found->second * found->second;
+    }
+
+private:
+    /// The placements are those of the steps so far.
+    void Add( const aiNode& source, std::optional<std::uint32_t> parent, const aiMatrix4x4& placement,
+        const aiMatrix4x4& meshPlacement )
+    {
+        const std::string_view name = View( source.mName );
+        const std::size_t mark = name.find( StepMark );
+        const bool isStep = mark != name.npos;
+        const std::span children( source.mChildren, source.mNumChildren );
+        if ( isStep && name.substr( mark + StepMark.size() ).starts_with( "Geometric" ) )
+        {
+            // These place the node's meshes, and a second helper takes it back for the nodes below.
+            const bool isInverse = name.ends_with( "Inverse" );
+            for ( const aiNode* child : children )
+                Add( *child, parent, placement,
+                    isInverse ? aiMatrix4x4() : meshPlacement * source.mTransformation );
+            return;
+        }
+        // Animations move most nodes as a whole, which then must not have steps.
+        if ( isStep && !m_movedBySteps.contains( name.substr( 0, mark ) ) )
+        {
+            if ( name.ends_with( "PostRotation" ) )
+                m_postRotations[name.substr( 0, mark )] =
+                    aiQuaternion( aiMatrix3x3( source.mTransformation ) );
+            for ( const aiNode* child : children )
+                Add( *child, parent, placement * source.mTransformation, meshPlacement );
+            return;
+        }
+
+        bool isGroup = false;
+        std::int32_t inheritance = 0;
+        if ( source.mMetaData )
+        {
+            source.mMetaData->Get( "IsNull", isGroup );
+            source.mMetaData->Get( "InheritType", inheritance );
+        }
+        const std::uint32_t index = std::uint32_t( m_scene.nodes.size() );
+        m_scene.nodes.push_back( { .name = isStep ? std::string() : ToName( name ),
+            .parent = parent,
+            .placement = ToMatrix( placement * source.mTransformation ),
+            .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
+            .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
+            .step = isStep,
+            .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0,
+            .ignoresScale = inheritance == 2 } );
+        m_names.Add( name, index, m_scene.nodes.back().joint );
+        for ( const aiNode* child : children )
+            Add( *child, index, {}, isStep ? meshPlacement : aiMatrix4x4() );
+    }
+
+    Scene& m_scene;
+    NodeNames& m_names;
+    std::set<std::string_view> m_movedBySteps;
+    std::map<std::string_view, aiQuaternion> m_postRotations;
+};
 
 // ---- meshes
 
@@ -332,7 +379,8 @@ private:
     std::size_t m_next = 0;
 };
 
-Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeNames& nodes )
+Track ConvertTrack(
+    const aiNodeAnim& source, double ticksPerSecond, const NodeNames& nodes, const aiQuaternion& correction )
 {
     if ( source.mNumPositionKeys == 0 || source.mNumRotationKeys == 0 || source.mNumScalingKeys == 0 )
         ThrowDamaged( "an animation has no keys" );
@@ -357,7 +405,7 @@ Track ConvertTrack( const aiNodeAnim& source, double ticksPerSecond, const NodeN
     Track out{ nodes.Find( source.mNodeName ) };
     for ( double time : times )
     {
-        const aiQuaternion r = rotations.At( time );
+        const aiQuaternion r = rotations.At( time ) * correction;
         out.seconds.push_back( time / ticksPerSecond );
         out.poses.push_back(
             { ToVector( positions.At( time ) ), { r.w, r.x, r.y, r.z }, ToVector( scales.At( time ) ) } );
@@ -400,7 +448,7 @@ Scene Import( std::span<const char> file )
 
     Scene out;
     NodeNames nodes;
-    AddNode( out, nodes, *source->mRootNode, std::nullopt, {} );
+    const NodeReader reader( out, nodes, *source );
     for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
     {
         std::set<const aiBone*> bones;
@@ -420,7 +468,8 @@ Scene Import( std::span<const char> file )
         Animation& converted =
             out.animations.emplace_back( ToName( View( animation->mName ) ), animation->mDuration / ticks );
         for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
-            converted.tracks.push_back( ConvertTrack( *channel, ticks, nodes ) );
+            converted.tracks.push_back(
+                ConvertTrack( *channel, ticks, nodes, reader.GetCorrection( channel->mNodeName ) ) );
     }
     if ( const aiMetadata* settings = source->mMetaData )
     {

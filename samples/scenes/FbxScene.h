@@ -32,6 +32,8 @@ public:
         Vector scaling{ 1, 1, 1 };
         /// Further vectors by their FBX names, for example "RotationPivot" or "GeometricTranslation".
         std::vector<std::pair<std::string, Vector>> more;
+        /// Whether the scale of the node above leaves this one's size alone.
+        bool ignoresScale = false;
     };
 
     /// Polygons with values for each of their corners.

@@ -298,6 +298,60 @@ TEST_F( SkinnedConversionTest, AnimationsMoveVerticesAsInTheScene )
     }
 }
 
+TEST_F( ConversionTest, JointsTurnAboutTheirOwnAxes )
+{
+    const struct
+    {
+        std::vector<std::pair<std::string, Samples::Vector>> more;
+        Ogre::Vector3 start, end;
+    } cases[] = {
+        { {}, { 1, 3, 1 }, { 1, 1, 1 } },
+        { { { "PreRotation", { 0, 0, 90 } } }, { -1, 3, 1 }, { 1, 3, 1 } },
+        { { { "PreRotation", { 0, 0, 90 } }, { "PostRotation", { 0, 0, 90 } } }, { 1, 3, 1 }, { 1, 3, -1 } },
+        { { { "PreRotation", { 0, 0, 90 } }, { "RotationPivot", { 0, 1, 0 } } }, { 0, 4, 1 }, { 1, 4, 0 } },
+    };
+
+    for ( const auto& [more, start, end] : cases )
+    {
+        FbxScene scene;
+        const auto body = scene.AddNode( "body", 0, { .translation = { 0, 2, 0 } }, "Mesh" );
+        const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+        const auto joint =
+            scene.AddNode( "joint", 0, { .translation = { 0, 2, 0 }, .more = more }, "LimbNode" );
+        scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+        scene.AddAnimation( "turn", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 90, 0, 0 } } } } );
+        Convert( scene );
+        const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+        const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+        const std::vector<Ogre::Vector3> still = GetPositions( *mesh );
+        const auto corner =
+            std::size_t( std::ranges::find( still, Ogre::Vector3( 1, 3, 1 ) ) - still.begin() );
+        for ( const auto& [seconds, expected] : { std::pair( 0.f, start ), { 1.f, end } } )
+            EXPECT_LT(
+                GetPositions( *mesh, *skeleton, "turn", seconds ).at( corner ).distance( expected ), 1e-3 )
+                << more.size() << " at " << seconds;
+    }
+}
+
+TEST_F( ConversionTest, BonesThatIgnoreTheScaleAboveThemKeepTheirSize )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, { .translation = { 0, 10, 0 } }, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+    const auto spine = scene.AddNode( "spine", 0, {}, "LimbNode" );
+    const auto head =
+        scene.AddNode( "head", spine, { .translation = { 0, 10, 0 }, .ignoresScale = true }, "LimbNode" );
+    scene.AddSkin( shape, body, { { head, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+    scene.AddAnimation( "grow", { { spine, "Lcl Scaling", { 0, 1 }, { { 1, 1, 1 }, { 3, 3, 3 } } } } );
+    Convert( scene );
+    Ogre::AxisAlignedBox box;
+    for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
+              *LoadSkeleton( m_folder / "model.skeleton" ), "grow", 1 ) )
+        box.merge( position );
+    EXPECT_TRUE( box.getCenter().positionEquals( { 0, 30, 0 } ) ) << box;
+    EXPECT_TRUE( box.getSize().positionEquals( { 2, 2, 2 } ) ) << box;
+}
+
 TEST_F( ConversionTest, AnimationsLastAsLongAsInTheScene )
 {
     FbxScene scene;

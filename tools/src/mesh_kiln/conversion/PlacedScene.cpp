@@ -34,8 +34,47 @@ PlacedScene::PlacedScene( Fbx::Scene scene )
     , axisTurn( GetAxisTurn( *this ) )
 {
     places.reserve( nodes.size() );
-    for ( const Fbx::Node& node : nodes )
-        places.push_back( ( node.parent ? places[*node.parent] : axisTurn ) * ToAffine( node.placement ) );
+    for ( std::uint32_t i = 0; i < nodes.size(); ++i )
+    {
+        const std::optional<std::uint32_t> above = FindAbove( i );
+        places.push_back(
+            ( above ? places[*above] : axisTurn ) *
+            GetPlace( i, [this]( std::uint32_t step ) { return ToAffine( nodes[step].placement ); } ) );
+    }
+}
+
+std::optional<std::uint32_t> PlacedScene::FindAbove( std::uint32_t node ) const
+{
+    std::optional<std::uint32_t> above = nodes[node].parent;
+    while ( above && nodes[*above].step )
+        above = nodes[*above].parent;
+    return above;
+}
+
+Ogre::Affine3 PlacedScene::GetPlace( std::uint32_t node, const PlaceStep& placeStep ) const
+{
+    const auto join = [&]( std::uint32_t step )
+    {
+        Ogre::Affine3 out = placeStep( step );
+        while ( nodes[step].parent && nodes[*nodes[step].parent].step )
+        {
+            step = *nodes[step].parent;
+            out = placeStep( step ) * out;
+        }
+        return out;
+    };
+    Ogre::Affine3 out = join( node );
+    if ( const auto above = FindAbove( node ); above && nodes[node].ignoresScale )
+    {
+        const Ogre::Matrix3 scaled = join( *above ).linear();
+        Ogre::Matrix3 own = out.linear();
+        for ( int axis = 0; axis < 3; ++axis )
+            if ( const Ogre::Real scale = scaled.GetColumn( axis ).length(); scale != 0 )
+                for ( int column = 0; column < 3; ++column )
+                    own[axis][column] /= scale;
+        out.set3x3Matrix( own );
+    }
+    return out;
 }
 
 } // namespace MeshKiln

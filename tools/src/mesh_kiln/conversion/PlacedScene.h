@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include <OgreMatrix4.h>
@@ -15,6 +17,14 @@ Ogre::Affine3 ToAffine( const Fbx::Matrix& matrix );
 struct PlacedScene : Fbx::Scene
 {
     explicit PlacedScene( Fbx::Scene scene );
+
+    /// The next node above that is no step.
+    std::optional<std::uint32_t> FindAbove( std::uint32_t node ) const;
+
+    /// Where a node stands, seen from the next one above that is no step, when its steps and that one's stand where
+    /// the function says.
+    using PlaceStep = std::function<Ogre::Affine3( std::uint32_t step )>;
+    Ogre::Affine3 GetPlace( std::uint32_t node, const PlaceStep& placeStep ) const;
 
     Ogre::Affine3 GetMeshPlace( std::uint32_t node ) const
     {

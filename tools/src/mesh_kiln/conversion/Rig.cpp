@@ -77,9 +77,16 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
         Bone bone{ .node = i, .path = { i }, .binding = scene.places[i] };
         if ( const auto binding = bindings.find( i ); binding != bindings.end() )
             bone.binding = binding->second;
-        std::optional<std::uint32_t> above = scene.nodes[i].parent;
-        for ( ; above && !isBone[*above]; above = scene.nodes[*above].parent )
+        std::optional<std::uint32_t> above = scene.FindAbove( i );
+        for ( ; above && !isBone[*above]; above = scene.FindAbove( *above ) )
             bone.path.insert( bone.path.begin(), *above );
+        for ( std::uint32_t part : bone.path )
+            scene.GetPlace( part,
+                [&]( std::uint32_t step )
+                {
+                    bone.movers.push_back( step );
+                    return Ogre::Affine3::IDENTITY;
+                } );
         if ( above )
             bone.parent = &m_bones[m_indices.at( *above )];
         m_indices[i] = std::uint16_t( m_bones.size() );
@@ -150,22 +157,21 @@ Rig::Pose Rig::GetBindingPose( const Bone& bone ) const
 
 Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds ) const
 {
-    Ogre::Affine3 place = bone.parent ? Ogre::Affine3::IDENTITY : m_scene.axisTurn;
-    for ( std::uint32_t node : bone.path )
+    const auto placeStep = [&]( std::uint32_t step )
     {
-        const auto track = tracks.find( node );
+        const auto track = tracks.find( step );
         if ( track == tracks.end() )
-        {
-            place = place * ToAffine( m_scene.nodes[node].placement );
-            continue;
-        }
+            return ToAffine( m_scene.nodes[step].placement );
         Fbx::Pose pose = Interpolate( *track->second, seconds );
         // A scale of 0, which hides a bone, would lose the rotation.
         for ( float& scale : pose.scale )
             scale = scale == 0 ? 1e-6f : scale;
-        place = place * Ogre::Affine3( ToVector( pose.position ), ToQuaternion( pose.rotation ),
-                            ToVector( pose.scale ) );
-    }
+        return Ogre::Affine3(
+            ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) );
+    };
+    Ogre::Affine3 place = bone.parent ? Ogre::Affine3::IDENTITY : m_scene.axisTurn;
+    for ( std::uint32_t node : bone.path )
+        place = place * m_scene.GetPlace( node, placeStep );
     return Decompose( place );
 }
 
@@ -184,7 +190,7 @@ void Rig::AddAnimation(
         tracks[track.node] = &track;
     const auto isMoved = [&]( const Bone& bone ) {
         return std::ranges::any_of(
-            bone.path, [&]( std::uint32_t node ) { return tracks.contains( node ); } );
+            bone.movers, [&]( std::uint32_t node ) { return tracks.contains( node ); } );
     };
     if ( std::ranges::none_of( m_bones, isMoved ) )
         return;
@@ -195,7 +201,7 @@ void Rig::AddAnimation(
         const Bone& bone = m_bones[index];
         const Pose binding = GetBindingPose( bone );
         std::set<double> times{ 0 };
-        for ( std::uint32_t node : bone.path )
+        for ( std::uint32_t node : bone.movers )
             if ( const auto track = tracks.find( node ); track != tracks.end() )
                 times.insert( track->second->seconds.begin(), track->second->seconds.end() );
         // It can stand still and yet elsewhere than when it was bound.

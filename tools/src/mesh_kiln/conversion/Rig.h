@@ -28,14 +28,15 @@ public:
     Ogre::SkeletonPtr MakeSkeleton( const std::string& name ) const;
 
 private:
-    /// A bone with all nodes between it and the bone above.
+    /// A bone of the skeleton.
     struct Bone
     {
         std::uint32_t node;
         std::string name;
         const Bone* parent = nullptr;
-        std::vector<std::uint32_t> path;
-        Ogre::Affine3 binding; ///< where it stood in the scene when the mesh was bound to it
+        std::vector<std::uint32_t> path;   ///< the nodes below the bone above, down to this one
+        std::vector<std::uint32_t> movers; ///< the nodes whose tracks move it, seen from the bone above
+        Ogre::Affine3 binding;             ///< where it stood in the scene when the mesh was bound to it
     };
 
     /// Position, rotation and scale relative to the bone above.
