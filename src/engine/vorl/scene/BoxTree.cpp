@@ -1,13 +1,9 @@
 #include <vorl/scene/BoxTree.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-
-// The compiler cannot see that a switch in there over three bits has all its cases.
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-#include <BulletCollision/BroadphaseCollision/btDbvt.h>
-#pragma GCC diagnostic pop
+#include <span>
 
 namespace Vorl
 {
@@ -15,23 +11,12 @@ namespace Vorl
 namespace
 {
 
-/// The room around a box: a part of its size, and a little more.
-constexpr float cRoomPerSize = 0.5f;
+/// A block with more is parted.
+constexpr std::size_t cMostEntries = 64;
+
+/// The room around boxes: a part of their size, and a little more.
+constexpr float cRoomPerSize = 1.0f / 16;
 constexpr float cLeastRoom = 0.25f;
-/// How many times that room is added on the side to which a box has left its last one.
-constexpr float cRoomAhead = 4;
-/// For so many boxes that are placed, one other is placed anew, which keeps the tree in shape.
-constexpr std::size_t cPlacedPerTidied = 8;
-
-btVector3 ToBullet( const Math::Vector3& v )
-{
-    return { v.x, v.y, v.z };
-}
-
-Math::Vector3 FromBullet( const btVector3& v )
-{
-    return { v.x(), v.y(), v.z() };
-}
 
 bool Contains( const Math::Aabb& outer, const Math::Aabb& inner )
 {
@@ -40,41 +25,16 @@ bool Contains( const Math::Aabb& outer, const Math::Aabb& inner )
     return rest.x >= 0 && rest.y >= 0 && rest.z >= 0;
 }
 
-/// Spreads numbers that follow each other over all 32 bits.
-std::uint32_t Scatter( Entity ent )
+/// The lowest side on which a box is of any plane: it is seen unless that is negative, and wholly if it is positive.
+float GetSide( const Math::Frustum& frustum, const Math::Aabb& box )
 {
-    return ent.GetIndex() * 2654435769u;
-}
-
-/// It lies a little off the middle, for each entity in another way: equal boxes would make a list of the tree.
-Math::Aabb MakeRoom( const Math::Aabb& box, const Math::Aabb& lastRoom, Entity ent )
-{
-    const Math::Vector3& half = box.halfExtents;
-    const float room = cLeastRoom + cRoomPerSize * std::min( { half.x, half.y, half.z } );
-    const auto offset = [&]( int shift )
-    { return ( float( Scatter( ent ) >> shift & 1023 ) / 1023 - 0.5f ) * room / 4; };
-    Math::Aabb result{
-        box.center + Math::Vector3( offset( 22 ), offset( 12 ), offset( 2 ) ), half + Math::Vector3( room ) };
-    if ( !lastRoom.IsEmpty() )
-        result.Merge(
-            Math::Aabb{ result.center + ( box.center - lastRoom.center ).Normalized() * ( cRoomAhead * room ),
-                result.halfExtents } );
-    return result;
-}
-
-Entity GetEntityOf( const btDbvtNode& leaf )
-{
-    return Entity( std::uint32_t( reinterpret_cast<std::uintptr_t>( leaf.data ) ) );
+    float side = 1;
+    for ( const Math::Plane& plane : frustum.planes )
+        side = std::min( side, plane.GetSide( box ) );
+    return side;
 }
 
 } // namespace
-
-BoxTree::BoxTree()
-    : m_tree( MakeUnique<btDbvt>() )
-{
-}
-
-BoxTree::~BoxTree() = default;
 
 const BoxTree::Slot* BoxTree::Find( Entity ent ) const
 {
@@ -88,48 +48,51 @@ void BoxTree::Add( Entity ent )
         return;
     if ( ent.GetIndex() >= m_slots.size() )
         m_slots.resize( ent.GetIndex() + 1 );
-    Slot& slot = m_slots[ent.GetIndex()];
-    Remove( slot.ent );
-    slot.ent = ent;
-    SetBoxless( slot, true );
+    Remove( m_slots[ent.GetIndex()].ent );
+    Put( ent, {}, cWithoutBox );
 }
 
 void BoxTree::Remove( Entity ent )
 {
-    if ( !Find( ent ) )
-        return;
-    Slot& slot = m_slots[ent.GetIndex()];
-    if ( slot.leaf )
-        m_tree->remove( slot.leaf );
-    SetBoxless( slot, false );
-    slot = {};
+    if ( const Slot* const slot = Find( ent ) )
+    {
+        Take( *slot );
+        m_slots[ent.GetIndex()] = {};
+    }
 }
 
-void BoxTree::SetBoxless( Slot& slot, bool isBoxless )
+void BoxTree::Put( Entity ent, const Math::Aabb& box, std::uint32_t block )
 {
-    if ( isBoxless == ( slot.boxlessIndex != cNowhere ) )
-        return;
-    if ( isBoxless )
-    {
-        slot.boxlessIndex = std::uint32_t( m_boxless.size() );
-        m_boxless.push_back( slot.ent );
-        return;
-    }
-    const Entity last = m_boxless[slot.boxlessIndex] = m_boxless.back();
-    m_slots[last.GetIndex()].boxlessIndex = slot.boxlessIndex;
-    m_boxless.pop_back();
-    slot.boxlessIndex = cNowhere;
+    auto& [room, boxes, entities] = m_blocks[block];
+    m_slots[ent.GetIndex()] = { ent, block, std::uint32_t( boxes.size() ) };
+    boxes.push_back( box );
+    entities.push_back( ent );
+}
+
+Math::Aabb BoxTree::Take( Slot slot )
+{
+    auto& [room, boxes, entities] = m_blocks[slot.block];
+    const Math::Aabb taken = std::exchange( boxes[slot.index], boxes.back() );
+    entities[slot.index] = entities.back();
+    m_slots[entities.back().GetIndex()].index = slot.index;
+    boxes.pop_back();
+    entities.pop_back();
+    return taken;
 }
 
 void BoxTree::SetBox( Entity ent, const Math::Aabb& box )
 {
-    if ( !Find( ent ) )
+    const Slot* const slot = Find( ent );
+    if ( !slot )
         return;
-    Slot& slot = m_slots[ent.GetIndex()];
+    Block& block = m_blocks[slot->block];
+    Math::Aabb& present = block.boxes[slot->index];
+    if ( present == box )
+        return; // as for most, whose memory is only read
     const bool isUsable = !box.IsEmpty() && std::isfinite( Dot( box.center, box.center ) +
                                                            Dot( box.halfExtents, box.halfExtents ) );
-    slot.box = isUsable ? box : Math::Aabb();
-    if ( isUsable ? Contains( slot.room, box ) : !slot.leaf )
+    present = isUsable ? box : Math::Aabb();
+    if ( isUsable ? Contains( block.room, box ) : slot->block == cWithoutBox )
         return;
     const std::lock_guard lock( m_mutex );
     m_strays.push_back( ent );
@@ -137,80 +100,108 @@ void BoxTree::SetBox( Entity ent, const Math::Aabb& box )
 
 void BoxTree::Update()
 {
-    // In a row they would make a list of the tree; and the workers have brought them in any order.
-    std::sort(
-        m_strays.begin(), m_strays.end(), []( Entity a, Entity b ) { return Scatter( a ) < Scatter( b ); } );
+    std::sort( m_strays.begin(), m_strays.end() ); // the workers have brought them in any order
     for ( const Entity ent : m_strays )
-        if ( Find( ent ) )
-            Place( m_slots[ent.GetIndex()] );
-    // Not optimizeTopDown: it cuts a flat world into layers, all of which every view meets.
-    m_tree->optimizeIncremental( int( ( m_strays.size() + cPlacedPerTidied - 1 ) / cPlacedPerTidied ) );
+        if ( const Slot* const slot = Find( ent ) )
+        {
+            m_blocks[slot->block].room = {};
+            Place( ent, Take( *slot ) );
+        }
     m_strays.clear();
+    // Where all moves on, empty blocks are left behind.
+    const auto isEmpty = []( const Block& block ) { return block.boxes.empty(); };
+    if ( std::ranges::count_if( m_blocks, isEmpty ) > std::ssize( m_blocks ) / 2 + 1 )
+        PlaceAll();
+    MeasureRooms();
 }
 
-void BoxTree::Place( Slot& slot )
+void BoxTree::Place( Entity ent, const Math::Aabb& box )
 {
-    SetBoxless( slot, slot.box.IsEmpty() );
-    if ( slot.box.IsEmpty() )
-    {
-        if ( slot.leaf )
-            m_tree->remove( std::exchange( slot.leaf, nullptr ) );
-        slot.room = {};
-        return;
-    }
-    slot.room = MakeRoom( slot.box, slot.room, slot.ent );
-    btDbvtVolume volume =
-        btDbvtVolume::FromCE( ToBullet( slot.room.center ), ToBullet( slot.room.halfExtents ) );
-    if ( slot.leaf )
-        m_tree->update( slot.leaf, volume );
-    else
-        slot.leaf = m_tree->insert( volume, reinterpret_cast<void*>( std::uintptr_t( slot.ent.GetId() ) ) );
+    if ( box.IsEmpty() )
+        return Put( ent, box, cWithoutBox );
+    std::uint32_t node = 0;
+    while ( m_nodes[node].axis )
+        node = m_nodes[node].next + ( box.center.*m_nodes[node].axis > m_nodes[node].border );
+    const std::uint32_t index = m_nodes[node].next;
+    Put( ent, box, index );
+    m_blocks[index].room = {};
+    // Where all are at one place that fails, so it is not tried each time.
+    if ( const std::size_t count = m_blocks[index].boxes.size();
+         count > cMostEntries && std::has_single_bit( count - 1 ) )
+        Split( node );
+}
+
+void BoxTree::Split( std::uint32_t node )
+{
+    const std::uint32_t near = m_nodes[node].next, far = std::uint32_t( m_blocks.size() );
+    Math::Aabb centres;
+    for ( const Math::Aabb& box : m_blocks[near].boxes )
+        centres.Merge( box.center );
+    using Axis = float Math::Vector3::*;
+    const Axis axis = std::ranges::max( { &Math::Vector3::x, &Math::Vector3::y, &Math::Vector3::z }, {},
+        [&]( Axis each ) { return centres.halfExtents.*each; } );
+    const auto isFar = [&, border = centres.center.*axis]( const Math::Aabb& box )
+    { return box.center.*axis > border; };
+    if ( std::ranges::none_of( m_blocks[near].boxes, isFar ) )
+        return; // they are all at one place
+
+    m_blocks.emplace_back();
+    const Block parted = std::exchange( m_blocks[near], {} );
+    for ( std::size_t i = 0; i < parted.boxes.size(); ++i )
+        Put( parted.entities[i], parted.boxes[i], isFar( parted.boxes[i] ) ? far : near );
+    m_nodes[node] = { axis, centres.center.*axis, std::uint32_t( m_nodes.size() ) };
+    m_nodes.push_back( { .next = near } );
+    m_nodes.push_back( { .next = far } );
+}
+
+void BoxTree::PlaceAll()
+{
+    m_nodes.assign( 1, { .next = cFirstBlock } );
+    for ( const Block& block : std::exchange( m_blocks, std::vector<Block>( cFirstBlock + 1 ) ) )
+        for ( std::size_t i = 0; i < block.boxes.size(); ++i )
+            Place( block.entities[i], block.boxes[i] );
+}
+
+void BoxTree::MeasureRooms()
+{
+    for ( Block& block : std::span( m_blocks ).subspan( cFirstBlock ) )
+        if ( block.room.IsEmpty() && !block.boxes.empty() )
+        {
+            for ( const Math::Aabb& box : block.boxes )
+                block.room.Merge( box );
+            const Math::Vector3& half = block.room.halfExtents;
+            block.room.halfExtents +=
+                Math::Vector3( cLeastRoom + cRoomPerSize * std::max( { half.x, half.y, half.z } ) );
+        }
 }
 
 void BoxTree::Query( const Math::Frustum& frustum, Vector<Entity>& entities ) const
 {
-    struct Collector final : btDbvt::ICollide
+    for ( const Block& block : m_blocks )
     {
-        const BoxTree* tree;
-        const Math::Frustum* frustum;
-        Vector<Entity>* entities;
-
-        /// Gets the branches that lie wholly inside, and single leaves whose room is seen.
-        bool AllLeaves( const btDbvtNode* node ) override
-        {
-            return node->isinternal() ||
-                   frustum->CanSee( tree->m_slots[GetEntityOf( *node ).GetIndex()].box );
-        }
-
-        void Process( const btDbvtNode* leaf ) override { entities->push_back( GetEntityOf( *leaf ) ); }
-    } collector;
-
-    collector.tree = this;
-    collector.frustum = &frustum;
-    collector.entities = &entities;
-
-    btVector3 normals[Math::Frustum::PLANE_COUNT];
-    btScalar offsets[Math::Frustum::PLANE_COUNT];
-    for ( unsigned i = 0; i < Math::Frustum::PLANE_COUNT; ++i )
-    {
-        normals[i] = ToBullet( frustum.planes[i].normal );
-        offsets[i] = frustum.planes[i].d;
+        const float side = block.room.IsEmpty() ? 1 : GetSide( frustum, block.room );
+        if ( side > 0 )
+            entities.insert( entities.end(), block.entities.begin(), block.entities.end() );
+        else if ( side == 0 )
+            for ( std::size_t i = 0; i < block.boxes.size(); ++i )
+                if ( frustum.CanSee( block.boxes.data()[i] ) )
+                    entities.push_back( block.entities.data()[i] );
     }
-    btDbvt::collideKDOP( m_tree->m_root, normals, offsets, Math::Frustum::PLANE_COUNT, collector );
-    entities.insert( entities.end(), m_boxless.begin(), m_boxless.end() );
 }
 
 Math::Aabb BoxTree::GetBox( Entity ent ) const
 {
     const Slot* const slot = Find( ent );
-    return slot ? slot->box : Math::Aabb();
+    return slot ? m_blocks[slot->block].boxes[slot->index] : Math::Aabb();
 }
 
 Math::Aabb BoxTree::GetBounds() const
 {
-    const btDbvtNode* const root = m_tree->m_root;
-    return root ? Math::Aabb{ FromBullet( root->volume.Center() ), FromBullet( root->volume.Extents() ) }
-                : Math::Aabb();
+    Math::Aabb bounds;
+    for ( const Block& block : m_blocks )
+        if ( !block.boxes.empty() )
+            bounds.Merge( block.room );
+    return bounds;
 }
 
 } // namespace Vorl

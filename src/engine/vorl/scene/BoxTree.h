@@ -6,16 +6,12 @@
 #include <vorl/base/Vector.h>
 #include <vorl/entity/Entity.h>
 #include <vorl/math/Frustum.h>
-#include <vorl/memory/UniquePtr.h>
-
-struct btDbvt;
-struct btDbvtNode;
 
 namespace Vorl
 {
 
-/// Finds the entities that a frustum sees among many. The tree has each box with some room around it, so that small
-/// moves leave it as it is.
+/// Finds the entities that a frustum sees among many. It keeps the boxes of neighbours together in blocks, with some
+/// room around them, so that small moves leave all as it is.
 ///
 ///     tree.SetBox( ent, box );
 ///     tree.Update();
@@ -25,9 +21,6 @@ namespace Vorl
 class BoxTree
 {
 public:
-    BoxTree();
-    ~BoxTree();
-
     /// Makes an entity known, without a box. One that is known stays as it is.
     void Add( Entity ent );
 
@@ -49,24 +42,43 @@ public:
     Math::Aabb GetBounds() const;
 
 private:
-    static constexpr std::uint32_t cNowhere = ~0u;
-
-    struct alignas( 64 ) Slot
+    struct Block
     {
-        Math::Aabb box;
-        Math::Aabb room; ///< what its leaf covers
-        btDbvtNode* leaf = nullptr;
-        Entity ent;
-        std::uint32_t boxlessIndex = cNowhere;
+        Math::Aabb room; ///< around all of its boxes; empty where there are none, or until it is measured
+        Vector<Math::Aabb> boxes;
+        Vector<Entity> entities; ///< theirs
     };
 
-    const Slot* Find( Entity ent ) const;
-    void Place( Slot& slot );
-    void SetBoxless( Slot& slot, bool isBoxless );
+    /// Parts space at a right angle to an axis, or names the block for what is there.
+    struct Node
+    {
+        float Math::Vector3::*axis = nullptr; ///< null for a block
+        float border = 0;
+        std::uint32_t next = 0; ///< the block, or the first of two nodes
+    };
 
-    UniquePtr<btDbvt> m_tree;
+    struct Slot
+    {
+        Entity ent;
+        std::uint32_t block;
+        std::uint32_t index; ///< in its block
+    };
+
+    static constexpr std::uint32_t cWithoutBox = 0; ///< the block of those that have none
+    static constexpr std::uint32_t cFirstBlock = 1;
+
+    const Slot* Find( Entity ent ) const;
+    void Put( Entity ent, const Math::Aabb& box, std::uint32_t block );
+    Math::Aabb Take( Slot slot );
+    /// Puts it into the block for its place.
+    void Place( Entity ent, const Math::Aabb& box );
+    void Split( std::uint32_t node );
+    void MeasureRooms();
+    void PlaceAll();
+
     std::vector<Slot> m_slots; ///< by the index of the entity
-    Vector<Entity> m_boxless;
+    std::vector<Block> m_blocks = std::vector<Block>( cFirstBlock + 1 );
+    std::vector<Node> m_nodes{ { .next = cFirstBlock } };
     std::mutex m_mutex;      ///< guards the next one
     Vector<Entity> m_strays; ///< those that have left their room
 };
