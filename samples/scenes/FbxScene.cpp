@@ -221,16 +221,24 @@ void FbxScene::AddSkin( Id geometry, Id meshNode, const std::vector<Cluster>& cl
     }
 }
 
-void FbxScene::AddAnimation( const std::string& name, const std::vector<Track>& tracks )
+void FbxScene::AddAnimation(
+    const std::string& name, const std::vector<Track>& tracks, double start, double stop )
 {
-    double end = 0;
+    double end = stop;
     for ( const Track& track : tracks )
-        end = std::max( end, track.seconds.back() );
+        if ( stop == 0 )
+            end = std::max( end, track.seconds.back() );
     Id stack, layer;
     FbxRecord& stackRecord = AddObject( "AnimationStack", stack, name, "AnimStack", "" );
-    const int64_t stop = std::llround( end * TicksOfSecond );
-    stackRecord.Add( { "Properties70", {},
-        { Property( "LocalStop", "KTime", { stop } ), Property( "ReferenceStop", "KTime", { stop } ) } } );
+    FbxRecord& properties = stackRecord.Add( { "Properties70" } );
+    const auto addTime = [&]( const std::string& property, double seconds ) {
+        properties.Add(
+            Property( property, "KTime", { int64_t( std::llround( seconds * TicksOfSecond ) ) } ) );
+    };
+    if ( start != 0 )
+        addTime( "LocalStart", start );
+    addTime( "LocalStop", end );
+    addTime( "ReferenceStop", end );
     AddObject( "AnimationLayer", layer, name, "AnimLayer", "" )
         .Add( { "Properties70", {}, { Property( "Weight", "Number", { 100.0 }, "A" ) } } );
     Connect( layer, stack );

@@ -75,7 +75,9 @@ public:
     Id AddMaterial( Id node, const std::string& name, const std::string& picture = {} );
     /// Binds the geometry to bones as they stand now.
     void AddSkin( Id geometry, Id meshNode, const std::vector<Cluster>& clusters );
-    void AddAnimation( const std::string& name, const std::vector<Track>& tracks );
+    /// It lasts until the last key unless it is told when to stop.
+    void AddAnimation(
+        const std::string& name, const std::vector<Track>& tracks, double start = 0, double stop = 0 );
     /// Lets a second node use a geometry or material too.
     void Attach( Id child, Id parent );
 

@@ -95,6 +95,39 @@ TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
     }
 }
 
+TEST_P( ImportForm, AnimationsBeginAndEndWhereTheFileSays )
+{
+    FbxScene scene;
+    const auto lift = scene.AddNode( "lift", 0, {}, "LimbNode" ),
+               door = scene.AddNode( "door", 0, {}, "LimbNode" );
+    const std::vector<FbxScene::Track> tracks{
+        { lift, "Lcl Translation", { 0, 4 }, { { 0, 0, 0 }, { 0, 40, 0 } } },
+        { door, "Lcl Translation", { 0 }, { { 5, 0, 0 } } },
+    };
+    scene.AddAnimation( "middle", tracks, 1, 3 );
+    scene.AddAnimation( "whole", tracks );
+    const Fbx::Scene read = Import( scene, GetParam() );
+    ASSERT_EQ( read.animations.size(), 2u );
+    for ( const Fbx::Animation& animation : read.animations )
+    {
+        const bool isWhole = animation.name == "whole";
+        EXPECT_NEAR( animation.seconds, isWhole ? 4 : 2, 1e-6 );
+        for ( const Fbx::Track& track : animation.tracks )
+        {
+            if ( track.node == Find( read, "door" ) )
+            {
+                EXPECT_THAT( track.poses, testing::SizeIs( 1 ) );
+                EXPECT_THAT( track.poses[0].position, Near( { 5, 0, 0 } ) );
+                continue;
+            }
+            EXPECT_THAT( track.seconds, ElementsAre( 0, animation.seconds ) );
+            EXPECT_THAT( track.poses.front().position, Near( { 0, isWhole ? 0.f : 10.f, 0 } ) );
+            EXPECT_THAT( track.poses.back().position, Near( { 0, isWhole ? 40.f : 30.f, 0 } ) );
+        }
+        EXPECT_EQ( animation.tracks.size(), 2u );
+    }
+}
+
 TEST( Import, CornersWithTheSameValuesShareAVertex )
 {
     FbxScene scene;

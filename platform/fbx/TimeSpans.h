@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Fbx
+{
+
+/// From when to when the animations of a file last. The parser drops the keys outside, without which nobody knows
+/// what happens inside, and fails where none remain. So it gets a copy of the file in which animations last for
+/// weeks, each a little longer than the one before, which tells them apart afterwards.
+class TimeSpans
+{
+public:
+    explicit TimeSpans( std::span<const char> file );
+
+    /// What the parser is to read.
+    const std::string& GetFile() const { return m_file; }
+
+    struct Span
+    {
+        double start; ///< in the parser's time
+        double length;
+    };
+
+    /// The true span of the animation that lasts so long for the parser. All times are in seconds. Empty when the
+    /// file does not say.
+    std::optional<Span> Find( double seconds ) const;
+
+private:
+    std::vector<double> Replace( std::string_view name, double first, double step );
+
+    std::string m_file;
+    std::vector<double> m_stops, m_starts;
+};
+
+} // namespace Fbx
