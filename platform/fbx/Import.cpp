@@ -51,13 +51,15 @@ std::string_view View( const aiString& text )
     return { text.data, text.length };
 }
 
-/// A name as people gave it. The text form writes quotes in another way, which the parser leaves.
+/// A name as people gave it, in one line. The text form writes quotes in another way, which the parser leaves.
 std::string ToName( std::string_view text )
 {
     constexpr std::string_view Quote = "&quot;";
     std::string out( text );
     for ( std::size_t i = 0; ( i = out.find( Quote, i ) ) != out.npos; ++i )
         out.replace( i, Quote.size(), 1, '"' );
+    std::ranges::replace_if(
+        out, []( unsigned char c ) { return c < ' '; }, ' ' );
     return out;
 }
 
@@ -283,9 +285,11 @@ void DropIdleVertices( std::vector<std::uint32_t>& corners, std::vector<std::uin
 Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& nodes )
 {
     Mesh out;
-    const aiString material = scene.mMaterials[source.mMaterialIndex]->GetName();
-    if ( View( material ) != AI_DEFAULT_MATERIAL_NAME )
-        out.material = ToName( View( material ) );
+    // The parser makes a material up where there is none. It has the name that some programs give real ones.
+    const aiMaterial& material = *scene.mMaterials[source.mMaterialIndex];
+    const aiMaterialProperty* shading = nullptr;
+    if ( aiGetMaterialProperty( &material, AI_MATKEY_SHADING_MODEL, &shading ) == AI_SUCCESS )
+        out.material = ToName( View( material.GetName() ) );
 
     const std::vector<std::array<Influence, 4>> influences = GetInfluences( source, nodes );
     std::vector<CornerValues> values;

@@ -68,14 +68,14 @@ TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
     for ( int corner = 0; corner < 24; ++corner )
         box.colours.insert( box.colours.end(), { 1, 0.5, 0.25, 1 } );
     scene.AddGeometry( node, box );
-    scene.AddMaterial( node, "wood" );
-    scene.AddMaterial( node, "\"iron\"" );
+    scene.AddMaterial( node, "DefaultMaterial" );
+    scene.AddMaterial( node, "\"cast\niron\"" );
 
     const Fbx::Scene read = Import( scene, GetParam() );
     EXPECT_EQ( read.nodes[Find( read, "crate" )].meshes.size(), 2u );
     ASSERT_EQ( read.meshes.size(), 2u );
-    EXPECT_EQ( read.meshes[0].material, "wood" );
-    EXPECT_EQ( read.meshes[1].material, "\"iron\"" );
+    EXPECT_EQ( read.meshes[0].material, "DefaultMaterial" );
+    EXPECT_EQ( read.meshes[1].material, "\"cast iron\"" ) << "names end with the line in the engine's files";
     EXPECT_EQ( read.meshes[0].indices.size(), 4u * 2 * 3 );
     EXPECT_EQ( read.meshes[1].indices.size(), 2u * 2 * 3 );
     for ( const Fbx::Mesh& mesh : read.meshes )
