@@ -50,6 +50,7 @@ void Descend( const btDbvtNode* node, const Path& path, const Visit& visit )
     {
         if ( node->isleaf() )
             return visit( *static_cast<const PxShape*>( node->data ) );
+        __builtin_prefetch( node->childs[1] ); // searches mostly wait for memory
         Descend( node->childs[0], path, visit );
     }
 }

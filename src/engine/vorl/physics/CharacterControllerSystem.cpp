@@ -1,7 +1,6 @@
 #include <vorl/physics/CharacterControllerSystem.h>
 
 #include <vorl/physics/CharacterControllerComponent.h>
-#include <vorl/physics/GroundMarks.h>
 #include <vorl/physics/PhysicsActors.h>
 #include <vorl/physics/PhysicsComponent.h>
 #include <vorl/physics/PhysicsGroupIds.h>
@@ -86,11 +85,11 @@ void CharacterControllerSystem::Update( float deltaTime )
         } );
     PlanMoves();
 
-    GroundMarks ways;
+    m_marks.Reset( m_moves.size() );
     for ( const Move& move : m_moves )
     {
         const PxController& controller = *move.character->m_controller;
-        if ( !move.isPlanned || ways.Has( controller.getPlanBounds() ) )
+        if ( !move.isPlanned || m_marks.Has( controller.getPlanBounds() ) )
         {
             const PxSceneReadLock lock( *m_scene );
             Plan( move );
@@ -98,7 +97,7 @@ void CharacterControllerSystem::Update( float deltaTime )
         PxBounds3 way = controller.getActor()->getWorldBounds();
         CarryOut( move );
         way.include( controller.getActor()->getWorldBounds() );
-        ways.Set( way );
+        m_marks.Set( way );
     }
 }
 
@@ -106,14 +105,14 @@ void CharacterControllerSystem::PlanMoves()
 {
     constexpr float cReach = 0.5f;
     constexpr std::size_t cChunk = 8;
-    GroundMarks places;
+    m_marks.Reset( m_moves.size() );
     Vector<Move*> free;
     for ( Move& move : m_moves )
     {
         const PxBounds3 place =
             move.character->m_controller->getActor()->getWorldBounds().swept( move.way ).fattened( cReach );
-        move.isPlanned = !places.Has( place );
-        places.Set( place );
+        move.isPlanned = !m_marks.Has( place );
+        m_marks.Set( place );
         if ( move.isPlanned )
             free.push_back( &move );
     }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <platform/physx/PxMath.h>
 #include <vorl/base/Vector.h>
 #include <vorl/math/Transform.h>
+#include <vorl/physics/GroundMarks.h>
 #include <vorl/physics/QueryFilter.h>
 #include <vorl/world/System.h>
 
@@ -51,6 +51,7 @@ private:
     physx::PxScene* m_scene = nullptr;
     mutable CharacterControllerFilterCallback m_filter; ///< the same for all, and without a state
     Vector<Move> m_moves;                               ///< of the frame at hand
+    GroundMarks m_marks;                                ///< kept for its memory
 };
 
 } // namespace Vorl

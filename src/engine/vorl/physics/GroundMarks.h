@@ -1,6 +1,7 @@
 #pragma once
 
-#include <bitset>
+#include <bit>
+#include <vector>
 
 #include <platform/physx/PxMath.h>
 
@@ -12,12 +13,19 @@ namespace Vorl
 class GroundMarks
 {
 public:
+    /// Forgets everything. With so many places it still errs only now and then.
+    void Reset( std::size_t placeCount )
+    {
+        m_marks.assign( std::bit_ceil( placeCount * cMarksPerPlace + 1 ), false );
+        m_isFull = false;
+    }
+
     void Set( const physx::PxBounds3& place )
     {
         m_isFull |= !Visit( place,
             [&]( std::size_t square )
             {
-                m_marks.set( square );
+                m_marks[square] = true;
                 return false;
             } );
     }
@@ -29,11 +37,11 @@ public:
     }
 
 private:
-    static constexpr std::size_t cCount = 1 << 16;
+    static constexpr std::size_t cMarksPerPlace = 1024;
     static constexpr float cMostSquares = 256;
 
     /// Until the function answers true. False if the place is too large.
-    static bool Visit( const physx::PxBounds3& place, const auto& function )
+    bool Visit( const physx::PxBounds3& place, const auto& function ) const
     {
         const physx::PxVec3 size = place.maximum - place.minimum;
         const float reach = place.minimum.abs().maximum( place.maximum.abs() ).maxElement();
@@ -42,12 +50,12 @@ private:
         for ( int x = int( std::floor( place.minimum.x ) ); float( x ) <= place.maximum.x; ++x )
             for ( int z = int( std::floor( place.minimum.z ) ); float( z ) <= place.maximum.z; ++z )
                 if ( function( ( std::size_t( x ) * 0x9E3779B1u + std::size_t( z ) * 0x85EBCA77u ) >> 8 &
-                               ( cCount - 1 ) ) )
+                               ( m_marks.size() - 1 ) ) )
                     return true;
         return true;
     }
 
-    std::bitset<cCount> m_marks;
+    std::vector<bool> m_marks;
     bool m_isFull = false;
 };
 
