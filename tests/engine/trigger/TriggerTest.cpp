@@ -118,6 +118,7 @@ TEST_F( TriggerTest, ShapesStandAtTheirOwnPoseUnderTheTrigger )
 
 TEST_F( TriggerTest, NobodyOfACrowdIsOverlooked )
 {
+    const Scheduler workers;
     for ( int i = 0; i < 70; ++i )
         Spawn( {}, Trigger() );
     for ( int i = 0; i < 90; ++i )

@@ -10,7 +10,7 @@ namespace Vorl
 
 class World;
 
-/// Says whom a trigger takes no notice of.
+/// Says whom a trigger takes no notice of. Several threads ask at once.
 class TriggerFilter : public SelfAware<TriggerFilter>
 {
 public:

@@ -20,7 +20,7 @@
 namespace Vorl
 {
 
-static constexpr std::size_t cTriggersPerShare = 128;
+static constexpr std::size_t cTriggersPerShare = 32;
 
 static bool CanSee( const SharedPtr<const PhysicsShape>& shape )
 {
@@ -54,17 +54,8 @@ void TriggerSystem::Update( float )
 
     m_entries.clear();
     world.Visit<TriggerComponent>(
-        [&]( Entity ent, TriggerComponent& trigger )
-        {
-            Entry entry{ ent, &trigger, nullptr, 0 };
-            const auto* const transform = world.GetComponent<const TransformComponent>( ent );
-            if ( m_physics && transform && trigger.enabled && trigger.collision &&
-                 transform->world.scale.x * transform->world.scale.y * transform->world.scale.z != 0 )
-            {
-                entry.place = &transform->world;
-                entry.queryCount = std::uint32_t( std::ranges::count_if( trigger.shapes, &CanSee ) );
-            }
-            m_entries.push_back( entry );
+        [&]( Entity ent, TriggerComponent& trigger ) {
+            m_entries.push_back( { ent, &trigger } );
         } );
 
     const std::size_t shareCount = ( m_entries.size() + cTriggersPerShare - 1 ) / cTriggersPerShare;
@@ -73,31 +64,48 @@ void TriggerSystem::Update( float )
         [&]( std::size_t index )
         {
             const std::size_t first = index * cTriggersPerShare;
-            Share& share = m_shares[index];
-            share.entries = {
+            m_shares[index].entries = {
                 m_entries.data() + first, std::min( cTriggersPerShare, m_entries.size() - first ) };
-            share.results = {};
-            FindOverlaps( share );
+            Look( m_shares[index] );
         } );
     for ( const Share& share : std::span( m_shares.data(), shareCount ) )
-        for ( std::span rest = share.results; const Entry& entry : share.entries )
-        {
-            const std::size_t count = std::min<std::size_t>( entry.queryCount, rest.size() );
-            UpdateVisitors( entry, rest.first( count ) );
-            rest = rest.subspan( count );
-        }
+        for ( const Change& change : share.changes )
+            CarryOut( change );
 }
 
-void TriggerSystem::FindOverlaps( Share& share ) const
+void TriggerSystem::Look( Share& share ) const
 {
-    const std::span<const Entry> entries = share.entries;
+    const World& world = GetWorld();
+    for ( Entry& entry : share.entries )
+    {
+        const TriggerComponent& trigger = *entry.trigger;
+        const auto* const transform = world.GetComponent<const TransformComponent>( entry.ent );
+        if ( m_physics && transform && trigger.enabled && trigger.collision &&
+             transform->world.scale.x * transform->world.scale.y * transform->world.scale.z != 0 )
+        {
+            entry.place = &transform->world;
+            entry.queryCount = std::uint32_t( std::ranges::count_if( trigger.shapes, &CanSee ) );
+        }
+    }
+    share.changes.clear();
+    std::span<const PhysicsQueryResult> results = FindOverlaps( share );
+    for ( const Entry& entry : share.entries )
+    {
+        const std::size_t count = std::min<std::size_t>( entry.queryCount, results.size() );
+        FindVisitors( entry, results.first( count ), share );
+        results = results.subspan( count );
+    }
+}
+
+std::span<const PhysicsQueryResult> TriggerSystem::FindOverlaps( Share& share ) const
+{
     PhysicsBatchQuery*& batch = share.batch;
     Room& room = share.room;
     std::uint32_t queryCount = 0;
-    for ( const Entry& entry : entries )
+    for ( const Entry& entry : share.entries )
         queryCount += entry.queryCount;
     if ( queryCount == 0 )
-        return;
+        return {};
     if ( queryCount > room.queries )
     {
         room.queries = std::bit_ceil( queryCount );
@@ -109,14 +117,14 @@ void TriggerSystem::FindOverlaps( Share& share ) const
         if ( !batch )
             batch =
                 m_physics->GetScene().CreateBatchQuery( room.queries, room.hits, PhysicsQueryKind::Overlap );
-        for ( const auto& [ent, trigger, place, count] : entries )
+        for ( const auto& [ent, trigger, place, count] : share.entries )
             for ( const SharedPtr<const PhysicsShape>& shape : trigger->shapes )
                 if ( place && CanSee( shape ) )
                     batch->OverlapTransformed(
                         *shape, *place, room.hitsPerQuery, MakeQueryFilter( trigger->collision ), nullptr );
         batch->Execute();
         if ( !batch->HasDroppedHits() )
-            break;
+            return { batch->GetResults(), queryCount };
 
         if ( std::ranges::any_of( std::span( batch->GetResults(), queryCount ),
                  [&]( const PhysicsQueryResult& result )
@@ -128,13 +136,13 @@ void TriggerSystem::FindOverlaps( Share& share ) const
             ReleaseBatch( share );
         }
     }
-    share.results = { batch->GetResults(), queryCount };
 }
 
-void TriggerSystem::UpdateVisitors( const Entry& entry, std::span<const PhysicsQueryResult> results )
+void TriggerSystem::FindVisitors(
+    const Entry& entry, std::span<const PhysicsQueryResult> results, Share& share ) const
 {
     const World& world = GetWorld();
-    TriggerComponent& trigger = *entry.trigger;
+    const TriggerComponent& trigger = *entry.trigger;
     const Entity parent =
         trigger.owner == TriggerOwner::Parent ? world.GetParentEntity( entry.ent ) : Entity();
     const Entity owner = parent.IsValid() ? parent : entry.ent;
@@ -145,24 +153,30 @@ void TriggerSystem::UpdateVisitors( const Entry& entry, std::span<const PhysicsQ
                    { return filter && filter->FilterOut( world, entry.ent, visitor ); } );
     };
 
-    m_inside.clear();
+    Vector<Entity>& inside = share.inside;
+    inside.clear();
     for ( const PhysicsQueryResult& result : results )
         for ( const PhysicsQueryHit& hit : result.GetHits() )
             if ( const Entity visitor = hit.GetEntity(); isLetIn( visitor ) )
-                m_inside.push_back( visitor );
-    std::ranges::sort( m_inside );
-    m_inside.erase( std::unique( m_inside.begin(), m_inside.end() ), m_inside.end() );
-    if ( std::equal( m_inside.begin(), m_inside.end(), trigger.ents.begin(), trigger.ents.end() ) )
-        return;
+                inside.push_back( visitor );
+    std::ranges::sort( inside );
+    inside.erase( std::unique( inside.begin(), inside.end() ), inside.end() );
+    if ( !std::ranges::equal( inside, trigger.ents ) )
+        share.changes.push_back( { &entry, owner, inside } );
+}
 
+void TriggerSystem::CarryOut( const Change& change )
+{
+    const auto& [entry, owner, inside] = change;
+    TriggerComponent& trigger = *entry->trigger;
     for ( const Entity visitor : trigger.ents )
-        if ( !std::ranges::binary_search( m_inside, visitor ) )
+        if ( !std::ranges::binary_search( inside, visitor ) )
             GetCommandBuffer().SendEventToBoth( LeftTriggerEvent{ { owner }, visitor, trigger.tag } );
-    for ( const Entity visitor : m_inside )
+    for ( const Entity visitor : inside )
         if ( !trigger.ents.contains( visitor ) )
             GetCommandBuffer().SendEventToBoth( EnteredTriggerEvent{ { owner }, visitor, trigger.tag } );
     trigger.ents.clear();
-    trigger.ents.insert( m_inside.begin(), m_inside.end() );
+    trigger.ents.insert( inside.begin(), inside.end() );
 }
 
 static const bool s_filed = FilePlainSystems<TriggerSystem>();

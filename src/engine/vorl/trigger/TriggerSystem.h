@@ -13,7 +13,7 @@ struct PhysicsQueryResult;
 class PhysicsSystem;
 struct TriggerComponent;
 
-/// Finds out who is inside each trigger, by batches of overlaps on the workers. For those who have come and gone it
+/// Finds out who is inside each trigger, side by side on the workers. For those who have come and gone it
 /// sends EnteredTriggerEvent and LeftTriggerEvent, on the system bus and to the trigger's owner. Neither the
 /// trigger nor its owner counts as a visitor; visitors also leave by dying, and when the trigger is disabled.
 class TriggerSystem final : public SelfAware<TriggerSystem, System>
@@ -31,37 +31,48 @@ private:
     {
         Entity ent;
         TriggerComponent* trigger;
-        const Math::Transform* place; ///< null for one that sees nobody
-        std::uint32_t queryCount;
+        const Math::Transform* place = nullptr; ///< null for one that sees nobody
+        std::uint32_t queryCount = 0;
+    };
+
+    /// Others are inside than before.
+    struct Change
+    {
+        const Entry* entry;
+        Entity owner;
+        Vector<Entity> inside;
     };
 
     /// How much a batch can hold. It only grows.
     struct Room
     {
-        std::uint32_t queries = 64;
-        std::uint32_t hits = 1024;
+        std::uint32_t queries = 32;
+        std::uint32_t hits = 256;
         std::uint32_t hitsPerQuery = 32;
     };
 
-    /// Entries that follow each other, and what one worker asks for them.
+    /// Entries that follow each other, and what one worker finds out about them.
     struct Share
     {
-        std::span<const Entry> entries;
-        std::span<const PhysicsQueryResult> results; ///< in the order of the entries
+        std::span<Entry> entries;
+        Vector<Change> changes; ///< in the order of the entries
         PhysicsBatchQuery* batch = nullptr;
         Room room;
+        Vector<Entity> inside; ///< kept for its memory
     };
 
-    /// It asks again with more room until no hit is missing.
-    void FindOverlaps( Share& share ) const;
+    void Look( Share& share ) const;
+
+    /// It asks again with more room until no hit is missing. The results are in the order of the entries.
+    std::span<const PhysicsQueryResult> FindOverlaps( Share& share ) const;
     void ReleaseBatch( Share& share ) const;
-    void UpdateVisitors( const Entry& entry, std::span<const PhysicsQueryResult> results );
+    void FindVisitors( const Entry& entry, std::span<const PhysicsQueryResult> results, Share& share ) const;
+    void CarryOut( const Change& change );
 
     PhysicsSystem* m_physics = nullptr;
     // Kept for their memory.
     Vector<Share> m_shares;
     Vector<Entry> m_entries;
-    Vector<Entity> m_inside;
 };
 
 } // namespace Vorl
