@@ -10,15 +10,10 @@ namespace Vorl
 class SystemExecutor
 {
 public:
+    /// The function is called at the end of a system that goes on.
     explicit SystemExecutor( std::function<void()> end )
         : m_end( std::move( end ) )
     {
-    }
-
-    ~SystemExecutor()
-    {
-        if ( !m_running )
-            m_end();
     }
 
     SystemExecutor( const SystemExecutor& ) = delete;
@@ -34,6 +29,8 @@ public:
             m_running.reset( this, [end = m_end]( void* ) { end(); } );
         return m_running;
     }
+
+    bool GoesOn() const { return m_running != nullptr; }
 
 private:
     const std::function<void()> m_end;

@@ -107,12 +107,10 @@ public:
 
     void Run()
     {
-        if ( m_nodes.size() == 1 )
-            Execute( 0 ); // for which no other thread is woken
-        else
-            for ( std::size_t i = 0; i < m_nodes.size(); ++i )
-                if ( m_nodes[i].predecessorCount == 0 )
-                    Start( int( i ) );
+        bool isTaken = false;
+        for ( std::size_t i = 0; i < m_nodes.size(); ++i )
+            if ( m_nodes[i].predecessorCount == 0 )
+                Start( int( i ), std::exchange( isTaken, true ) );
 
         std::unique_lock lock( m_mutex );
         while ( m_unfinished > 0 )
@@ -127,15 +125,17 @@ public:
     }
 
 private:
-    void Start( int index )
+    /// Calls a worker for the system, or leaves it to a thread that is about to look for one. To wake a worker takes
+    /// longer than many a system.
+    void Start( int index, bool callsWorker )
     {
-        m_tasks.Submit( [this, index] { Execute( index ); } );
+        m_tasks.Add( [this, index] { Execute( index ); }, callsWorker );
     }
 
     void Execute( int index )
     {
         System& system = *m_nodes[index].system;
-        SystemExecutor executor( [this, index] { Finish( index ); } );
+        SystemExecutor executor( [this, index] { Finish( index, false ); } );
         system.BeginComponentAccess();
         GetInlineExecutor().Submit( // which reports what the system throws
             [&]
@@ -144,17 +144,24 @@ private:
                 system.Execute( m_deltaTime, executor );
             } );
         system.DropComponentAccess();
+        if ( !executor.GoesOn() )
+            Finish( index, true );
     }
 
-    void Finish( int index )
+    /// The calling thread may look for a system next.
+    void Finish( int index, bool isFree )
     {
         m_nodes[index].system->EndComponentAccess();
+        bool areOthersNeeded = false;
         for ( const int successor : m_nodes[index].successors )
             if ( --m_predecessorCounts[successor] == 0 )
-                Start( successor );
+            {
+                areOthersNeeded |= !isFree;
+                Start( successor, !std::exchange( isFree, false ) );
+            }
         const std::lock_guard lock( m_mutex );
-        --m_unfinished;
-        m_wake.notify_one();
+        if ( --m_unfinished == 0 || areOthersNeeded )
+            m_wake.notify_one();
     }
 
     const Vector<Node>& m_nodes;

@@ -1,5 +1,7 @@
 #include <vorl/world/TransformsSynchronizeSystem.h>
 
+#include <mutex>
+
 #include <vorl/world/ParentComponent.h>
 #include <vorl/world/RunInParallel.h>
 #include <vorl/world/SkeletonComponent.h>
@@ -8,18 +10,6 @@
 
 namespace Vorl
 {
-
-/// Calls the function with ( int first, int last ) for parts of a range, on several threads if that pays.
-template<class Function>
-static void ForParts( int count, int partSize, const Function& function )
-{
-    RunInParallel( ( count + partSize - 1 ) / partSize,
-        [&]( std::size_t part )
-        {
-            const int first = int( part ) * partSize;
-            function( first, std::min( first + partSize, count ) );
-        } );
-}
 
 void TransformsSynchronizeSystem::Init( World& world )
 {
@@ -41,51 +31,60 @@ static void StoreWorldTransform(
         store.GetComponent<TransformComponent>( ent )->world = world;
 }
 
+/// So many transforms are worth a worker.
+static constexpr int cGrain = 512;
+
 void TransformsSynchronizeSystem::UpdateRoots()
 {
+    m_levels.clear();
+    std::mutex mutex; // guards the levels
     Ecs& store = GetWorld().GetStore();
-    store.VisitStorageGroups( store.BuildComponentSignature<TransformComponent>(),
-        store.BuildComponentSignature<ParentComponent>(),
-        [&]( DefaultEcsGroup& group )
+    const int parentId = store.GetComponentId<ParentComponent>();
+    VisitSlicesParallel( store, store.BuildComponentSignature<TransformComponent>(), cGrain,
+        [&]( const GroupSlice& slice )
         {
-            ForParts( group.GetPageCount(), 32,
-                [&]( int first, int last )
+            if ( !slice.group->GetSignature().Test( parentId ) )
+                return slice.ForEach<const TransformComponent>(
+                    [&]( Entity ent, const TransformComponent& transform )
+                    { StoreWorldTransform( store, ent, transform, transform.local ); } );
+            Vector<Children> byDepth;
+            slice.ForEach<const TransformComponent, const ParentComponent>(
+                [&]( Entity ent, const TransformComponent& transform, const ParentComponent& link )
                 {
-                    group.VisitPages<const TransformComponent>( first, last,
-                        [&]( int count, const Entity* entities, const TransformComponent* transforms )
-                        {
-                            for ( int i = 0; i < count; ++i )
-                                StoreWorldTransform( store, entities[i], transforms[i], transforms[i].local );
-                        } );
+                    if ( std::size_t( link.depth ) >= byDepth.size() )
+                        byDepth.resize( link.depth + 1 );
+                    byDepth[link.depth].push_back( { ent, &transform, &link } );
                 } );
+            const std::lock_guard lock( mutex );
+            m_levels.resize( std::max( m_levels.size(), byDepth.size() ) );
+            for ( std::size_t depth = 0; depth < byDepth.size(); ++depth )
+                if ( !byDepth[depth].empty() )
+                    m_levels[depth].push_back( std::move( byDepth[depth] ) );
         } );
 }
 
 void TransformsSynchronizeSystem::UpdateChildren()
 {
+    for ( const Vector<Children>& level : m_levels )
+    {
+        std::size_t count = 0;
+        for ( const Children& children : level )
+            count += children.size();
+        RunInParallel(
+            level.size(), [&]( std::size_t index ) { UpdateChildren( level[index] ); },
+            int( count / cGrain ) );
+    }
+}
+
+void TransformsSynchronizeSystem::UpdateChildren( const Children& children )
+{
     Ecs& store = GetWorld().GetStore();
-    for ( Vector<Child>& level : m_levels )
-        level.clear();
-    store.Visit<const TransformComponent, const ParentComponent>(
-        [&]( Entity ent, const TransformComponent& transform, const ParentComponent& link )
-        {
-            if ( std::size_t( link.depth ) >= m_levels.size() )
-                m_levels.resize( link.depth + 1 );
-            m_levels[link.depth].push_back( { ent, &transform, &link } );
-        } );
-    for ( const Vector<Child>& level : m_levels )
-        ForParts( int( level.size() ), 2000,
-            [&]( int first, int last )
-            {
-                for ( int i = first; i < last; ++i )
-                {
-                    const Child& child = level.data()[i];
-                    const Optional<Math::Transform> parent = FindParentTransform( store, *child.link );
-                    const Math::Transform& local = child.transform->local;
-                    StoreWorldTransform( store, child.ent, *child.transform,
-                        parent ? Math::Transform::Combine( *parent, local ) : local );
-                }
-            } );
+    for ( const auto& [ent, transform, link] : children )
+    {
+        const Optional<Math::Transform> parent = FindParentTransform( store, *link );
+        StoreWorldTransform( store, ent, *transform,
+            parent ? Math::Transform::Combine( *parent, transform->local ) : transform->local );
+    }
 }
 
 } // namespace Vorl

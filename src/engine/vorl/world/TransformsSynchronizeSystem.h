@@ -25,10 +25,14 @@ private:
         const ParentComponent* link;
     };
 
+    using Children = Vector<Child>;
+
+    /// Those that hang under nothing; notes down the others.
     void UpdateRoots();
     void UpdateChildren();
+    void UpdateChildren( const Children& children );
 
-    Vector<Vector<Child>> m_levels; ///< by how many entities they hang under; kept for the memory
+    Vector<Vector<Children>> m_levels; ///< by how many entities they hang under, as several threads found them
 };
 
 } // namespace Vorl

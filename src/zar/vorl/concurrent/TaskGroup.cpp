@@ -33,13 +33,19 @@ TaskGroup::TaskGroup( Executor& executor )
 {
 }
 
-void TaskGroup::Submit( Executor::Task task )
+void TaskGroup::Add( Executor::Task task, bool callsWorker )
 {
     {
         const std::lock_guard lock( m_tasks->mutex );
         m_tasks->waiting.push_back( std::move( task ) );
     }
-    m_executor.Submit( [tasks = m_tasks] { tasks->RunOne(); } );
+    if ( callsWorker )
+        m_executor.Submit(
+            [tasks = m_tasks]
+            {
+                while ( tasks->RunOne() )
+                    ;
+            } );
 }
 
 bool TaskGroup::RunOne()

@@ -143,10 +143,22 @@ private:
     /// than many a task, so that there are never more of them on their way than are awake.
     void WakeWorkers( std::unique_lock<std::mutex>& lock )
     {
-        const int awake = m_workerCount - m_sleeperCount;
-        const int count =
-            std::min( { m_taskCount - m_watcherCount, m_sleeperCount, awake + 1 } ) - m_wakingCount;
-        m_wakingCount += std::max( count, 0 );
+        int count = 0;
+        if ( m_taskCount > 0 && m_sleeperCount > 0 )
+        {
+            // Who is late has lost its processor to another thread, perhaps to this one, and may not come for long.
+            const Clock::time_point now = Clock::now();
+            const int watching = now < m_watchEnd ? m_watcherCount : 0;
+            if ( now >= m_wakeEnd )
+                m_wakingCount = 0;
+            const int awake = m_workerCount - m_sleeperCount;
+            count = std::min( { m_taskCount - watching, m_sleeperCount, awake + 1 } ) - m_wakingCount;
+            if ( count > 0 )
+            {
+                m_wakingCount += count;
+                m_wakeEnd = now + cWakeTime;
+            }
+        }
         lock.unlock();
         for ( int index = 0; index < count; ++index )
             m_wake.notify_one();
@@ -157,9 +169,9 @@ private:
     void Watch( std::unique_lock<std::mutex>& lock )
     {
         ++m_watcherCount;
+        const Clock::time_point end = m_watchEnd = Clock::now() + cWatchTime;
         lock.unlock();
-        const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds( 50 );
-        while ( m_taskCount == 0 && std::chrono::steady_clock::now() < end )
+        while ( m_taskCount == 0 && Clock::now() < end )
             std::this_thread::yield();
         lock.lock();
         --m_watcherCount;
@@ -202,6 +214,10 @@ private:
         }
     }
 
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::microseconds cWatchTime{ 50 };
+    static constexpr std::chrono::microseconds cWakeTime{ 100 };
+
     PriorityExecutor m_executors[PRIORITY_COUNT];
     std::mutex m_mutex; ///< guards what follows, apart from m_threads
     std::condition_variable m_wake;
@@ -209,8 +225,10 @@ private:
     std::atomic<int> m_taskCount = 0; ///< changed under the lock, as m_open
     int m_workerCount = 0;
     int m_sleeperCount = 0;
-    int m_wakingCount = 0; ///< sleepers that have been woken and are not up yet
+    int m_wakingCount = 0;       ///< sleepers that have been woken and are not up yet
+    Clock::time_point m_wakeEnd; ///< when the last of them should be
     int m_watcherCount = 0;
+    Clock::time_point m_watchEnd; ///< when the last of them should stop
     std::atomic<bool> m_open = false;
     bool m_ending = false;
     Vector<std::thread> m_threads;
