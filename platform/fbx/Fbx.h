@@ -49,7 +49,7 @@ struct Mesh
     /// vertex that no bone moves has weights of 0.
     std::vector<std::array<Influence, 4>> influences;
 
-    /// Where the mesh stood when it was bound to a node, seen from that node.
+    /// Where the mesh's node stood when the mesh was bound to another one, seen from that.
     struct Binding
     {
         std::uint32_t node;

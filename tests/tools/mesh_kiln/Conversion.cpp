@@ -314,7 +314,8 @@ TEST_F( ConversionTest, JointsTurnAboutTheirOwnAxes )
     for ( const auto& [more, start, end] : cases )
     {
         FbxScene scene;
-        const auto body = scene.AddNode( "body", 0, { .translation = { 0, 2, 0 } }, "Mesh" );
+        const auto body =
+            scene.AddNode( "body", 0, { .more = { { "GeometricTranslation", { 0, 2, 0 } } } }, "Mesh" );
         const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
         const auto joint =
             scene.AddNode( "joint", 0, { .translation = { 0, 2, 0 }, .more = more }, "LimbNode" );

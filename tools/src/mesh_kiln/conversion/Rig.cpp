@@ -63,11 +63,10 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
                                   std::to_string( OGRE_MAX_NUM_BONES ) + " are possible" );
 
     std::map<std::uint32_t, Ogre::Affine3> bindings;
-    const Ogre::Affine3 meshPlace = scene.GetMeshPlace( node );
     for ( std::uint32_t mesh : scene.nodes[node].meshes )
         for ( const Fbx::Mesh::Binding& binding : scene.meshes[mesh].bindings )
             if ( const Ogre::Affine3 seen = ToAffine( binding.placement ); seen.determinant() != 0 )
-                bindings[binding.node] = meshPlace * seen.inverse();
+                bindings[binding.node] = scene.places[node] * seen.inverse();
 
     m_bones.reserve( count );
     for ( std::uint32_t i = 0; i < isBone.size(); ++i )
