@@ -1,6 +1,7 @@
 #include <vorl/effect/Upright.h>
 
 #include <algorithm>
+#include <mutex>
 
 #include <vorl/effect/EffectComponents.h>
 #include <vorl/world/ParentComponent.h>
@@ -17,16 +18,19 @@ Math::Quaternion GetUpright( const Math::Quaternion& orientation )
     return aboutY.Length() > cUpsideDown ? aboutY.Normalized() : Math::Quaternion();
 }
 
+static bool Leans( const Math::Transform& place )
+{
+    constexpr float cNoTilt = 1e-6f; // so that rounding does not turn what stands still
+    return !( std::abs( place.orientation.x ) + std::abs( place.orientation.z ) < cNoTilt );
+}
+
 void TurnUpright( World& world, Entity ent )
 {
     world.UpdateWorldTransform( ent );
     TransformComponent* const transform = world.GetComponent<TransformComponent>( ent );
-    if ( !transform )
+    if ( !transform || !Leans( transform->world ) )
         return;
     const Math::Quaternion now = transform->world.orientation;
-    constexpr float cNoTilt = 1e-6f; // so that rounding does not turn what stands still
-    if ( std::abs( now.x ) + std::abs( now.z ) < cNoTilt )
-        return;
     Math::Quaternion& local = transform->local.orientation;
     local = ( local * now.Conjugate() * GetUpright( now ) ).Normalized();
 
@@ -39,17 +43,25 @@ void TurnUpright( World& world, Entity ent )
 
 void TurnEffectsUpright( World& world )
 {
-    SmallVector<std::pair<int, Entity>, 64> byDepth;
-    world.Visit<const EffectComponent>(
+    std::mutex mutex; // guards the list
+    SmallVector<std::pair<int, Entity>, 64> leaningByDepth;
+    world.VisitParallel<const EffectComponent>(
         [&]( Entity, const EffectComponent& owner )
         {
             for ( const EffectInstance& effect : owner.effects )
-                if ( effect.always_up )
-                    if ( const auto* const link = world.GetComponent<const ParentComponent>( effect.entity ) )
-                        byDepth.emplace_back( link->depth, effect.entity );
+            {
+                if ( !effect.always_up )
+                    continue;
+                const auto [transform, link] =
+                    world.GetComponents<const TransformComponent, const ParentComponent>( effect.entity );
+                if ( !transform || !link || !Leans( transform->world ) )
+                    continue;
+                const std::lock_guard lock( mutex );
+                leaningByDepth.emplace_back( link->depth, effect.entity );
+            }
         } );
-    std::ranges::sort( byDepth ); // turning one tilts those below it
-    for ( const auto& [depth, ent] : byDepth )
+    std::ranges::sort( leaningByDepth ); // turning one tilts those below it
+    for ( const auto& [depth, ent] : leaningByDepth )
         TurnUpright( world, ent );
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/base/UnorderedMap.h>
+#include <vorl/base/Map.h>
 #include <vorl/base/UtfString.h>
 #include <vorl/base/Vector.h>
 #include <vorl/memory/UniquePtr.h>
@@ -89,7 +89,7 @@ public:
     static void Describe( TypeBuilder<StateMachine>& type );
 
 protected:
-    UnorderedMap<std::uint32_t, UniquePtr<State>> m_states;
+    FlatMap<std::uint32_t, UniquePtr<State>> m_states;
     std::uint32_t m_currentState = INVALID_STATE_ID;
     StateProxy m_stateToEnter;
     StateProxy m_stateToExecute;

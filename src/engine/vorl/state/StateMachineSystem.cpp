@@ -4,6 +4,7 @@
 
 #include <lua.hpp>
 
+#include <vorl/base/EraseIf.h>
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/event/EntityEventBase.h>
 #include <vorl/io/MemoryStream.h>
@@ -154,11 +155,7 @@ void StateMachineSystem::Listen( Entity ent, Run& run )
 void StateMachineSystem::Update( float deltaTime )
 {
     World& world = GetWorld();
-    for ( auto run = m_runs.begin(); run != m_runs.end(); )
-        if ( IsCurrent( run->first, *run->second ) )
-            ++run;
-        else
-            m_runs.erase( run++ );
+    EraseIf( m_runs, [this]( const auto& run ) { return !IsCurrent( run.first, *run.second ); } );
     Vector<Entity> entities;
     world.Visit<const StateMachineComponent>( [&]( Entity ent, const auto& ) { entities.push_back( ent ); } );
     for ( const Entity ent : entities )

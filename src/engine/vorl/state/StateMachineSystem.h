@@ -83,7 +83,7 @@ private:
     SharedPtr<LuaHost> m_host = MakeShared<LuaHost>();
     LatestResources<LuaScript> m_scripts;
     UnorderedMap<StringHash, Version> m_versions;
-    UnorderedMap<Entity, UniquePtr<Run>> m_runs;
+    FlatMap<Entity, UniquePtr<Run>> m_runs;
     std::uint64_t m_lastRunId = 0;
 };
 
