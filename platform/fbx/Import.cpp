@@ -1,5 +1,6 @@
 #include "Fbx.h"
 #include "TimeSpans.h"
+#include "UniqueNodes.h"
 #include "Weld.h"
 
 #include <algorithm>
@@ -74,56 +75,31 @@ Vector3 ToVector( const aiVector3D& v )
     return { v.x, v.y, v.z };
 }
 
-/// Finds nodes by name. Bones and tracks refer to them that way, although the names need not be unique.
+/// Finds nodes by name. Bones and tracks refer to them that way.
 class NodeNames
 {
 public:
-    void Add( std::string_view name, std::uint32_t node, bool isJoint )
+    void Add( std::string_view name, std::uint32_t node )
     {
-        const auto [entry, isNew] =
-            m_entries.try_emplace( std::string( name ), Entry{ node, isJoint, false } );
-        Entry& known = entry->second;
-        if ( isNew )
-            return;
-        // A mesh may be called like the bone that is meant.
-        if ( isJoint && !known.isJoint )
-            known = { node, true, false };
-        else if ( isJoint )
-            known.isAmbiguous = true;
+        const auto [entry, isNew] = m_nodes.try_emplace( std::string( name ), node );
+        if ( !isNew )
+            entry->second.reset();
     }
 
-    std::uint32_t Find( const aiString& name ) const { return Get( name ).node; }
-
-    std::uint32_t FindBone( const aiString& name ) const
+    std::uint32_t Find( const aiString& name ) const
     {
-        const Entry& entry = Get( name );
-        if ( entry.isAmbiguous )
-            ThrowAmbiguous( name );
-        return entry.node;
-    }
-
-    [[noreturn]] static void ThrowAmbiguous( const aiString& name )
-    {
-        throw std::runtime_error( "it has two bones named \"" + std::string( View( name ) ) + "\"" );
+        const auto found = m_nodes.find( View( name ) );
+        if ( found == m_nodes.end() )
+            ThrowDamaged( "it moves a node that is missing" );
+        if ( !found->second )
+            throw std::runtime_error(
+                "it moves one of several nodes named \"" + ToName( View( name ) ) + "\"" );
+        return *found->second;
     }
 
 private:
-    struct Entry
-    {
-        std::uint32_t node;
-        bool isJoint;
-        bool isAmbiguous;
-    };
-
-    const Entry& Get( const aiString& name ) const
-    {
-        const auto found = m_entries.find( View( name ) );
-        if ( found == m_entries.end() )
-            ThrowDamaged( "it moves a node that is missing" );
-        return found->second;
-    }
-
-    std::map<std::string, Entry, std::less<>> m_entries;
+    /// Nothing where several have the name.
+    std::map<std::string, std::optional<std::uint32_t>, std::less<>> m_nodes;
 };
 
 // ---- nodes
@@ -131,9 +107,10 @@ private:
 class NodeReader
 {
 public:
-    NodeReader( Scene& scene, NodeNames& names, const aiScene& source )
+    NodeReader( Scene& scene, NodeNames& names, const UniqueNodes& uniqueNodes, const aiScene& source )
         : m_scene( scene )
         , m_names( names )
+        , m_uniqueNodes( uniqueNodes )
     {
         for ( const aiAnimation* animation : std::span( source.mAnimations, source.mNumAnimations ) )
             for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
@@ -187,21 +164,24 @@ private:
             source.mMetaData->Get( "InheritType", inheritance );
         }
         const std::uint32_t index = std::uint32_t( m_scene.nodes.size() );
-        m_scene.nodes.push_back( { .name = isStep ? std::string() : ToName( name ),
-            .parent = parent,
-            .placement = ToMatrix( placement * source.mTransformation ),
-            .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
-            .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
-            .step = isStep,
-            .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0,
-            .ignoresScale = inheritance == 2 } );
-        m_names.Add( name, index, m_scene.nodes.back().joint );
+        m_scene.nodes.push_back(
+            { .name = isStep ? std::string() : ToName( m_uniqueNodes.GetTrueName( name ) ),
+                .parent = parent,
+                .placement = ToMatrix( placement * source.mTransformation ),
+                .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
+                .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
+                .step = isStep,
+                .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0,
+                .ignoresScale = inheritance == 2 } );
+        if ( parent )
+            m_names.Add( name, index );
         for ( const aiNode* child : children )
             Add( *child, index, {}, isStep ? meshPlacement : aiMatrix4x4() );
     }
 
     Scene& m_scene;
     NodeNames& m_names;
+    const UniqueNodes& m_uniqueNodes;
     std::set<std::string_view> m_movedBySteps;
     std::map<std::string_view, aiQuaternion> m_postRotations;
 };
@@ -215,7 +195,7 @@ std::vector<std::array<Influence, 4>> GetInfluences( const aiMesh& source, const
     std::vector<std::array<Influence, 4>> out( source.mNumVertices );
     for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
     {
-        const std::uint32_t node = nodes.FindBone( bone->mName );
+        const std::uint32_t node = nodes.Find( bone->mName );
         for ( const aiVertexWeight& weight : std::span( bone->mWeights, bone->mNumWeights ) )
         {
             if ( weight.mVertexId >= source.mNumVertices )
@@ -349,7 +329,7 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& n
     if ( !influences.empty() )
         out.influences = Gather<std::array<Influence, 4>>( corners, influences.data(), std::identity() );
     for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
-        out.bindings.push_back( { nodes.FindBone( bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
+        out.bindings.push_back( { nodes.Find( bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
     return out;
 }
 
@@ -475,9 +455,11 @@ Scene Import( std::span<const char> file )
         }
     importer.SetPropertyBool( AI_CONFIG_IMPORT_FBX_PRESERVE_PIVOTS, true );
 
-    const TimeSpans spans( file );
-    const aiScene* source = importer.ReadFileFromMemory( spans.GetFile().data(), spans.GetFile().size(),
-        aiProcess_Triangulate | aiProcess_GenSmoothNormals, "fbx" );
+    std::string bytes( file.begin(), file.end() );
+    const TimeSpans spans( bytes );
+    const UniqueNodes uniqueNodes( bytes );
+    const aiScene* source = importer.ReadFileFromMemory(
+        bytes.data(), bytes.size(), aiProcess_Triangulate | aiProcess_GenSmoothNormals, "fbx" );
     if ( !source || !source->mRootNode )
     {
         // The parser quotes what it stumbled over.
@@ -489,17 +471,17 @@ Scene Import( std::span<const char> file )
 
     Scene out;
     NodeNames nodes;
-    const NodeReader reader( out, nodes, *source );
+    const NodeReader reader( out, nodes, uniqueNodes, *source );
     for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
     {
         std::set<const aiBone*> bones;
         for ( aiBone*& bone : std::span( mesh->mBones, mesh->mNumBones ) )
             if ( !bones.insert( bone ).second )
             {
-                const aiString name = bone->mName;
+                const std::string name = ToName( uniqueNodes.GetTrueName( View( bone->mName ) ) );
                 // The mesh holds this bone twice and would free it twice.
                 bone = nullptr;
-                NodeNames::ThrowAmbiguous( name );
+                throw std::runtime_error( "it binds a mesh to the bone \"" + name + "\" twice" );
             }
         out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
     }

@@ -31,48 +31,48 @@ bool SkipText( std::string_view file, std::size_t& at )
     return true;
 }
 
-} // namespace
-
-TimeSpans::TimeSpans( std::span<const char> file )
-    : m_file( file.begin(), file.end() )
-    , m_stops( Replace( "LocalStop", 2 * Weeks, 1 ) )
-{
-    if ( !m_stops.empty() )
-        m_starts = Replace( "LocalStart", -Weeks, -double( m_stops.size() ) );
-}
-
-std::vector<double> TimeSpans::Replace( std::string_view name, double first, double step )
+/// Sets all times of this name and answers what they were, in seconds.
+std::vector<double> Replace( std::string& file, std::string_view name, double first, double step )
 {
     std::vector<double> out;
-    for ( std::size_t at = 0; ( at = m_file.find( name, at ) ) != m_file.npos; )
+    for ( std::size_t at = 0; ( at = file.find( name, at ) ) != file.npos; )
     {
         at += name.size();
         const std::int64_t replacement =
             std::llround( ( first + step * double( out.size() ) ) * TicksPerSecond );
         std::int64_t ticks;
-        if ( at < m_file.size() && m_file[at] == '"' )
+        if ( at < file.size() && file[at] == '"' )
         {
             // P: "LocalStop", "KTime", "Time", "",46186158000
-            const std::size_t end = std::min( m_file.find_first_of( "\r\n", at ), m_file.size() );
-            const std::size_t start = m_file.find_first_not_of( ' ', m_file.rfind( ',', end ) + 1 );
+            const std::size_t end = std::min( file.find_first_of( "\r\n", at ), file.size() );
+            const std::size_t start = file.find_first_not_of( ' ', file.rfind( ',', end ) + 1 );
             if ( start <= at || start >= end ||
-                 std::from_chars( &m_file[start], &m_file[end], ticks ).ec != std::errc() )
+                 std::from_chars( &file[start], &file[end], ticks ).ec != std::errc() )
                 continue;
-            m_file.replace( start, end - start, std::to_string( replacement ) );
+            file.replace( start, end - start, std::to_string( replacement ) );
         }
         else
         {
             // Three more texts and a number.
             std::size_t value = at;
-            if ( !SkipText( m_file, value ) || !SkipText( m_file, value ) || !SkipText( m_file, value ) ||
-                 m_file.size() - value < 1 + sizeof( ticks ) || m_file[value] != 'L' )
+            if ( !SkipText( file, value ) || !SkipText( file, value ) || !SkipText( file, value ) ||
+                 file.size() - value < 1 + sizeof( ticks ) || file[value] != 'L' )
                 continue;
-            std::memcpy( &ticks, &m_file[value + 1], sizeof( ticks ) );
-            std::memcpy( &m_file[value + 1], &replacement, sizeof( replacement ) );
+            std::memcpy( &ticks, &file[value + 1], sizeof( ticks ) );
+            std::memcpy( &file[value + 1], &replacement, sizeof( replacement ) );
         }
         out.push_back( double( ticks ) / TicksPerSecond );
     }
     return out;
+}
+
+} // namespace
+
+TimeSpans::TimeSpans( std::string& file )
+    : m_stops( Replace( file, "LocalStop", 2 * Weeks, 1 ) )
+{
+    if ( !m_stops.empty() )
+        m_starts = Replace( file, "LocalStart", -Weeks, -double( m_stops.size() ) );
 }
 
 std::optional<TimeSpans::Span> TimeSpans::Find( double seconds ) const

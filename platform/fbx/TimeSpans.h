@@ -1,24 +1,19 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace Fbx
 {
 
 /// From when to when the animations of a file last. The parser drops the keys outside, without which nobody knows
-/// what happens inside, and fails where none remain. So it gets a copy of the file in which animations last for
-/// weeks, each a little longer than the one before, which tells them apart afterwards.
+/// what happens inside, and fails where none remain. So this makes animations last for weeks before the file is
+/// parsed, each a little longer than the one before, which tells them apart afterwards.
 class TimeSpans
 {
 public:
-    explicit TimeSpans( std::span<const char> file );
-
-    /// What the parser is to read.
-    const std::string& GetFile() const { return m_file; }
+    explicit TimeSpans( std::string& file );
 
     struct Span
     {
@@ -31,9 +26,6 @@ public:
     std::optional<Span> Find( double seconds ) const;
 
 private:
-    std::vector<double> Replace( std::string_view name, double first, double step );
-
-    std::string m_file;
     std::vector<double> m_stops, m_starts;
 };
 

@@ -227,32 +227,35 @@ TEST( Import, SkinsKeepTheFourStrongestBones )
     EXPECT_THAT( Place( mesh.bindings[3].placement, { 0, 6, 2 } ), Near( { 0, 0, 1 } ) );
 }
 
-TEST( Import, BonesOfOneNameAreRefused )
+TEST_P( ImportForm, NodesOfOneNameAreToldApart )
 {
-    // The bones of one name may belong to one mesh or to two; a mesh may be called like a bone.
-    for ( const int meshes : { 1, 2 } )
-    {
-        FbxScene scene;
-        std::vector<FbxScene::Cluster> clusters;
-        for ( int i = 0; i < 2; ++i )
-            clusters.push_back( { scene.AddNode( "arm", 0, {}, "LimbNode" ), { i }, { 1 } } );
-        for ( int i = 0; i < meshes; ++i )
-        {
-            const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
-            const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
-            scene.AddSkin( shape, body,
-                meshes == 1 ? clusters : std::vector<FbxScene::Cluster>{ clusters[std::size_t( i )] } );
-        }
-        EXPECT_THAT( [&] { Import( scene ); },
-            testing::ThrowsMessage<std::runtime_error>( HasSubstr( "two bones named \"arm\"" ) ) );
-    }
-
     FbxScene scene;
     const auto body = scene.AddNode( "arm", 0, {}, "Mesh" );
     const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
-    scene.AddSkin( shape, body, { { scene.AddNode( "arm", 0, {}, "LimbNode" ), { 0 }, { 1 } } } );
-    const Fbx::Scene read = Import( scene );
-    EXPECT_TRUE( read.nodes[read.meshes[0].bindings.at( 0 ).node].joint );
+    std::vector<FbxScene::Id> arms;
+    for ( const double x : { 1, 2, 3 } )
+        arms.push_back( scene.AddNode( "arm", 0, { .translation = { x, 0, 0 } }, "LimbNode" ) );
+    scene.AddSkin( shape, body, { { arms[1], { 0 }, { 1 } }, { arms[2], { 1 }, { 1 } } } );
+    scene.AddAnimation( "wave", { { arms[2], "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 90, 0, 0 } } } } );
+
+    const Fbx::Scene read = Import( scene, GetParam() );
+    const auto where = [&]( std::uint32_t node ) { return PlaceInScene( read, node, {} )[0]; };
+    EXPECT_EQ( std::ranges::count( read.nodes, "arm", &Fbx::Node::name ), 4 );
+    ASSERT_EQ( read.meshes[0].bindings.size(), 2u );
+    EXPECT_EQ( where( read.meshes[0].bindings[0].node ), 2 );
+    EXPECT_EQ( where( read.meshes[0].bindings[1].node ), 3 );
+    EXPECT_EQ( where( read.animations.at( 0 ).tracks.at( 0 ).node ), 3 );
+}
+
+TEST( Import, ABoneThatIsBoundTwiceIsRefused )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "shape", { 2, 2, 2 } ) );
+    const auto arm = scene.AddNode( "arm", 0, {}, "LimbNode" );
+    scene.AddSkin( shape, body, { { arm, { 0 }, { 1 } }, { arm, { 1 }, { 1 } } } );
+    EXPECT_THAT( [&] { Import( scene ); },
+        testing::ThrowsMessage<std::runtime_error>( HasSubstr( "the bone \"arm\" twice" ) ) );
 }
 
 TEST( Import, AnimationsKeepTheirTimesAndWholeTurns )
