@@ -1,5 +1,6 @@
 #include "Shapes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -88,17 +89,26 @@ FbxScene::Geometry MakeGround( const std::string& name, double size, int count )
 {
     FbxScene::Geometry out{ name };
     const auto at = [&]( int i ) { return ( double( i ) / count - 0.5 ) * size; };
+    // From 0 at the border to 1 where the hills begin.
+    const auto rise = [&]( double way )
+    {
+        const double share = std::min( ( 0.5 - std::abs( way ) / size ) / 0.15, 1.0 );
+        return share * share * ( 3 - 2 * share );
+    };
+    const auto height = [&]( double x, double z )
+    { return ( 1 + std::sin( x ) * std::cos( z ) ) * rise( x ) * rise( z ) - 1; };
     for ( int z = 0; z <= count; ++z )
         for ( int x = 0; x <= count; ++x )
-            out.positions.insert(
-                out.positions.end(), { at( x ), std::sin( at( x ) ) * std::cos( at( z ) ), at( z ) } );
+            out.positions.insert( out.positions.end(), { at( x ), height( at( x ), at( z ) ), at( z ) } );
     for ( int z = 0; z < count; ++z )
         for ( int x = 0; x < count; ++x )
         {
             const auto corner = [&]( int dx, int dz )
             {
+                constexpr double cStep = 1e-4;
                 const double px = at( x + dx ), pz = at( z + dz );
-                const Vector n{ -std::cos( px ) * std::cos( pz ), 1, std::sin( px ) * std::sin( pz ) };
+                const Vector n{ height( px - cStep, pz ) - height( px + cStep, pz ), 2 * cStep,
+                    height( px, pz - cStep ) - height( px, pz + cStep ) };
                 const double length = std::hypot( n[0], n[1], n[2] );
                 return Corner{ ( z + dz ) * ( count + 1 ) + x + dx,
                     { n[0] / length, n[1] / length, n[2] / length }, double( x + dx ) / count,

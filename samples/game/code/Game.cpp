@@ -11,6 +11,7 @@
 #include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/label/EngineMedia.h>
+#include <vorl/label/GuiComponent.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/GraphicsScene.h>
 #include <vorl/sound/PlaySoundByName.h>
@@ -26,6 +27,9 @@ namespace Yard
 {
 
 static constexpr char cSavedGame[] = "saved_game.kvp";
+
+/// The height of the window for which the files of labels are made.
+static constexpr float cLabelledHeight = 720;
 
 Game::Game( GameOptions options )
     : WindowedApplication( { "Yard", "", { 1280, 720 } }, options.render )
@@ -73,8 +77,12 @@ void Game::OnFrame( float seconds )
 {
     const DisplaySize& window = GetDesc().m_displaySize;
     if ( window.height > 0 )
+    {
         m_world->Visit<CameraComponent>( [&]( Entity, CameraComponent& camera )
             { camera.desc.aspectRatio = float( window.width ) / float( window.height ); } );
+        m_world->Visit<GuiComponent>( [&]( Entity, GuiComponent& label )
+            { label.scale = Math::Vector2( float( window.height ) / cLabelledHeight ); } );
+    }
     m_world->Update( GetLogicStep() );
     m_picture->Show( seconds );
 

@@ -28,7 +28,7 @@ float GetNoise( float2 at )
 
 void Dissolve( float2 uv )
 {
-    clip( frac( sin( dot( floor( uv * 40 ), float2( 13, 78 ) ) ) * 43758 ) - cDissolveAmount );
+    clip( frac( sin( dot( floor( uv * 40 ), float2( 12.9898, 78.233 ) ) ) * 43758.5 ) - cDissolveAmount );
 }
 
 float4 Light( Corner corner, float shade, float alpha )
@@ -39,7 +39,7 @@ float4 Light( Corner corner, float shade, float alpha )
     const float3 inShadow = corner.inShadow.xyz / corner.inShadow.w;
     const float isLit = any( inShadow != saturate( inShadow ) )
                             ? 1 // beyond the map
-                            : step( inShadow.z - 0.001, map.Sample( mapSampler, inShadow.xy ).r );
+                            : step( inShadow.z, map.Sample( mapSampler, inShadow.xy ).r );
     const float facing = saturate( -dot( normal, sunDirection.xyz ) );
     const float glow = saturate( 1 - distance( corner.inWorld, torchPlace.xyz ) / max( torchRange, 0.001 ) );
     const float3 lit = colour.rgb * shade * ( sky + sunColour.rgb * facing * isLit + torchColour.rgb * glow );
@@ -58,11 +58,15 @@ float4 PaintGrass( Corner corner ) : SV_Target
     return Light( corner, 0.5 + 0.5 * GetNoise( at * 14 ) + 0.5 * GetNoise( at * 1.5 ), cAlpha );
 }
 
-// Five boards with long grain.
+// Five boards with long grain. The joints between them get fainter where they are narrower than a pixel.
 float4 PaintWood( Corner corner ) : SV_Target
 {
+    static const float cJoint = 0.03;
     const float grain = 0.7 + 0.6 * GetNoise( corner.uv * float2( 90, 3 ) );
-    return Light( corner, grain * lerp( 0.3, 1, smoothstep( 0, 0.05, frac( corner.uv.x * 5 ) ) ), cAlpha );
+    const float boards = corner.uv.x * 5;
+    const float width = max( fwidth( boards ), cJoint );
+    const float joint = saturate( 1 - abs( frac( boards + 0.5 ) - 0.5 ) / width ) * cJoint / width;
+    return Light( corner, grain * ( 1 - 0.7 * joint ), cAlpha );
 }
 
 // Round, with a soft rim.

@@ -15,7 +15,8 @@ Corner MakeCorner( float3x4 toWorld, float3 place, float3 normal, float2 uv )
     corner.place = mul( viewProjection, inWorld );
     corner.normal = mul( toWorld, float4( normal, 0 ) );
     corner.uv = uv;
-    corner.inShadow = mul( toShadow, inWorld );
+    // Two centimetres off the surface, or it would shade itself.
+    corner.inShadow = mul( toShadow, inWorld + float4( normalize( corner.normal ) * 0.02, 0 ) );
     corner.inWorld = inWorld.xyz;
     return corner;
 }
