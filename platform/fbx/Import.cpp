@@ -1,4 +1,6 @@
 #include "Fbx.h"
+#include "Objects.h"
+#include "OwnMaterials.h"
 #include "TimeSpans.h"
 #include "UniqueNodes.h"
 #include "Weld.h"
@@ -52,18 +54,6 @@ std::string_view View( const aiString& text )
     return { text.data, text.length };
 }
 
-/// A name as people gave it, in one line. The text form writes quotes in another way, which the parser leaves.
-std::string ToName( std::string_view text )
-{
-    constexpr std::string_view Quote = "&quot;";
-    std::string out( text );
-    for ( std::size_t i = 0; ( i = out.find( Quote, i ) ) != out.npos; ++i )
-        out.replace( i, Quote.size(), 1, '"' );
-    std::ranges::replace_if(
-        out, []( unsigned char c ) { return c < ' '; }, ' ' );
-    return out;
-}
-
 Matrix ToMatrix( const aiMatrix4x4& m )
 {
     CheckNumbers( &m, 1 );
@@ -84,6 +74,12 @@ public:
         const auto [entry, isNew] = m_nodes.try_emplace( std::string( name ), node );
         if ( !isNew )
             entry->second.reset();
+    }
+
+    std::optional<std::uint32_t> FindIfUnique( std::string_view name ) const
+    {
+        const auto found = m_nodes.find( name );
+        return found == m_nodes.end() ? std::nullopt : found->second;
     }
 
     std::uint32_t Find( const aiString& name ) const
@@ -485,6 +481,7 @@ Scene Import( std::span<const char> file )
             }
         out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
     }
+    GiveOwnMaterials( out, bytes, std::bind_front( &NodeNames::FindIfUnique, &nodes ) );
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
         out.animations.push_back( ConvertAnimation( *animation, spans, nodes, reader ) );
     if ( const aiMetadata* settings = source->mMetaData )

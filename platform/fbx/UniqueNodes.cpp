@@ -1,42 +1,16 @@
 #include "UniqueNodes.h"
 
 #include <algorithm>
-#include <cstdint>
-#include <cstring>
+
+#include "Objects.h"
 
 namespace Fbx
 {
 
 UniqueNodes::UniqueNodes( std::string& file )
 {
-    constexpr std::string_view Text = ", \"Model::", Binary( "\5ModelL", 7 ), BinaryEnd( "\0\1Model", 7 );
-    const bool isText = !file.starts_with( "Kaydara FBX Binary" );
-    const std::string_view start = isText ? Text : Binary;
-    for ( std::size_t at = 0; ( at = file.find( start, at ) ) != file.npos; )
-    {
-        at += start.size();
-        std::size_t end;
-        if ( isText )
-            end = file.find( '"', at );
-        else
-        {
-            // The number of the node, then the name's letter, length and bytes.
-            constexpr std::size_t Before = sizeof( std::uint64_t ) + 1;
-            std::uint32_t length;
-            if ( file.size() - at < Before + sizeof( length ) )
-                return;
-            std::memcpy( &length, &file[at + Before], sizeof( length ) );
-            at += Before + sizeof( length );
-            if ( file[at - sizeof( length ) - 1] != 'S' || length > file.size() - at )
-                continue;
-            end = file.find( BinaryEnd, at );
-            if ( end != at + length - BinaryEnd.size() )
-                continue;
-        }
-        if ( end == file.npos )
-            return;
-        Rename( &file[at], end - at );
-    }
+    VisitObjects(
+        file, "Model", [this]( std::int64_t, char* name, std::size_t size ) { Rename( name, size ); } );
 }
 
 std::string_view UniqueNodes::GetTrueName( std::string_view name ) const

@@ -227,6 +227,36 @@ TEST( Import, SkinsKeepTheFourStrongestBones )
     EXPECT_THAT( Place( mesh.bindings[3].placement, { 0, 6, 2 } ), Near( { 0, 0, 1 } ) );
 }
 
+TEST_P( ImportForm, NodesThatShareAMeshHaveMaterialsOfTheirOwn )
+{
+    FbxScene scene;
+    FbxScene::Geometry box = MakeBox( "shape", { 2, 2, 2 } );
+    box.materials = { 0, 0, 1, 1, 1, 1 };
+    const auto first = scene.AddNode( "chair", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( first, box );
+    scene.AddMaterial( first, "oak" );
+    scene.AddMaterial( first, "linen" );
+    for ( const char* cover : { "silk", "linen", "silk" } )
+    {
+        const auto node = scene.AddNode( "chair", first, {}, "Mesh" );
+        scene.Attach( shape, node );
+        scene.AddMaterial( node, "oak" );
+        scene.AddMaterial( node, cover );
+    }
+    const Fbx::Scene read = Import( scene, GetParam() );
+    std::vector<std::string> covers;
+    for ( const Fbx::Node& node : read.nodes )
+        if ( node.name == "chair" )
+        {
+            ASSERT_EQ( node.meshes.size(), 2u );
+            EXPECT_EQ( read.meshes[node.meshes[0]].material, "oak" );
+            EXPECT_EQ( read.meshes[node.meshes[1]].indices.size(), 4u * 6 );
+            covers.push_back( read.meshes[node.meshes[1]].material );
+        }
+    EXPECT_THAT( covers, ElementsAre( "linen", "silk", "linen", "silk" ) );
+    EXPECT_EQ( read.meshes.size(), 3u ) << "nodes with the same materials still share";
+}
+
 TEST_P( ImportForm, NodesOfOneNameAreToldApart )
 {
     FbxScene scene;
