@@ -25,6 +25,9 @@ public:
     {
     }
 
+    /// Whether there are numbers that nobody has taken.
+    bool HasWork() const { return m_next < m_count; }
+
     void Work()
     {
         const auto own = ComponentAccessChecker::GetThreadRights();
@@ -62,6 +65,19 @@ private:
     std::atomic<std::size_t> m_done = 0;
 };
 
+/// Calls so many helpers. Each calls its part of the others, so that the caller is soon at work itself.
+void CallHelpers( const std::shared_ptr<Loop>& loop, int count )
+{
+    for ( const int part : { ( count + 1 ) / 2, count / 2 } )
+        if ( part > 0 && loop->HasWork() )
+            GetDefaultTaskExecutor().Submit(
+                [loop, part]
+                {
+                    CallHelpers( loop, part - 1 );
+                    loop->Work();
+                } );
+}
+
 } // namespace
 
 void RunInParallel( std::size_t count, const std::function<void( std::size_t )>& function, int maxWorkers )
@@ -71,8 +87,7 @@ void RunInParallel( std::size_t count, const std::function<void( std::size_t )>&
         return Loop( count, function ).Work();
 
     const auto loop = std::make_shared<Loop>( count, function );
-    for ( int helper = 1; helper < threadCount; ++helper )
-        GetDefaultTaskExecutor().Submit( [loop] { loop->Work(); } );
+    CallHelpers( loop, threadCount - 1 );
     loop->Work();
     loop->Wait();
 }
