@@ -1,5 +1,8 @@
 #include <vorl/drawing/FrameRecorder.h>
 
+#include <thread>
+
+#include <vorl/drawing/RunGuarded.h>
 #include <vorl/world/RunInParallel.h>
 
 namespace Vorl
@@ -50,19 +53,30 @@ void FrameRecorder::ShareOut( const FramePlan& plan, int maxWorkers )
 void FrameRecorder::Record( const FramePlan& plan, int maxWorkers )
 {
     ShareOut( plan, maxWorkers );
-    RunInParallel(
-        m_divided.size(), [this]( std::size_t index ) { m_recorders[m_divided[index]]->Collect(); },
-        maxWorkers );
+    m_nextDivided = m_collectedCount = 0;
     RunInParallel(
         m_shares.size(),
         [this]( std::size_t index )
         {
+            CollectDivided();
             const auto& [first, count] = m_shares[index];
             if ( count == 1 )
                 m_recorders[index]->Collect();
             m_recorders[index]->Record( { m_queues.data() + first, count } );
         },
         maxWorkers );
+}
+
+void FrameRecorder::CollectDivided()
+{
+    for ( std::size_t next = m_nextDivided++; next < m_divided.size(); next = m_nextDivided++ )
+    {
+        RunGuarded( [&] { m_recorders[m_divided[next]]->Collect(); } );
+        ++m_collectedCount;
+    }
+    // Others are at the last ones. To sleep until they are done and then be woken would take longer.
+    while ( m_collectedCount < m_divided.size() )
+        std::this_thread::yield();
 }
 
 void FrameRecorder::AddContextsTo( std::vector<Ogre::RenderContext*>& contexts ) const

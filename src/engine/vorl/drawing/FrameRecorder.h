@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <limits>
 
 #include <vorl/drawing/ViewRecorder.h>
@@ -37,11 +38,16 @@ private:
         std::size_t count;
     };
 
+    /// Returns when all shares of views that have several are collected, whoever does it.
+    void CollectDivided();
+
     Ogre::RenderBackend& m_backend;
     Vector<UniquePtr<ViewRecorder>> m_recorders; ///< at least as many as there are shares
     Vector<const ViewQueue*> m_queues;           ///< theirs
     Vector<Share> m_shares;                      ///< of all views
     Vector<std::size_t> m_divided;               ///< the shares of views that have several
+    std::atomic<std::size_t> m_nextDivided = 0;
+    std::atomic<std::size_t> m_collectedCount = 0; ///< of the divided ones
 };
 
 } // namespace Vorl

@@ -135,6 +135,7 @@ void SceneRenderer::FrameEnd( RenderFrame& frame )
 
 void SceneRenderer::RecordViews( RenderFrame& frame )
 {
+    const ProfilerScope zone( "RecordViews" );
     m_plan.Make( frame, m_setup );
     for ( const PlannedView& view : m_plan.views )
         m_backend.setDepthBufferFor( *view.setup->target );

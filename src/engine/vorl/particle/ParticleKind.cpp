@@ -137,19 +137,20 @@ public:
     }
 
     void ConsumeGraphicsFrame(
-        GraphicsLogicState& state, std::span<SynchronizableRenderable* const> renderables ) override
+        GraphicsLogicState& state, std::span<SynchronizableRenderable* const> ) override
     {
         const ProfilerScope zone( "ParticleConsumeGraphicsFrame" );
-        // From the end, since the last one takes the place of one that leaves.
-        for ( std::size_t index = renderables.size(); index--; )
+        // Those without a node stand still, and none of them is about to end.
+        const std::span<const FrameNode> nodes = state.nodes.GetGroup( RT_PARTICLE );
+        for ( const FrameNode& node : nodes )
         {
-            ParticleRenderable& particles = AsParticles( renderables[index] );
+            ParticleRenderable& particles = AsParticles( node.m_renderable );
             particles.GetCameras().clear();
-            if ( particles.IsStopRequested() && particles.IsSystemStopped() )
+            if ( particles.HasParticleSystem() && particles.IsStopRequested() && particles.IsSystemStopped() )
                 particles.Release();
         }
         for ( CameraSceneInfo& camera : state.cameras )
-            FindSeen( camera, state.nodes.GetGroup( RT_PARTICLE ) );
+            FindSeen( camera, nodes );
     }
 
     void FramePrepare( std::span<FrameNode> nodes, std::span<const FramePreparePair> pairs,

@@ -23,9 +23,9 @@ using Seconds = std::chrono::duration<double>;
 /// So many visible records are worth a worker.
 constexpr std::size_t cRecordsPerWorker = 2000;
 
-/// Between two states a picture is followed by the next after so many times the work that it took: the world needs the
-/// workers too.
-constexpr int cLeastTimesWorked = 4;
+/// Between two states a picture is followed by the next after so many times the work that this thread had with it. The
+/// workers take as long again for their part, and the world needs them for three quarters of the time.
+constexpr int cLeastTimesWorked = 8;
 
 /// Has the workers call the function with the visible records of each camera and of each shadow view.
 void ForEachView(
@@ -159,6 +159,7 @@ bool GraphicsFrameDriver::DrawFrame( float seconds )
 
 void GraphicsFrameDriver::TakeOver( GraphicsLogicState& state )
 {
+    const ProfilerScope zone( "TakeOverState" );
     state.commands.Play( *m_scene );
     FrameChunks( *m_scene )
         .ForEachKind(
@@ -206,6 +207,7 @@ void GraphicsFrameDriver::SetTimes( RenderFrame& frame, const GraphicsLogicState
 
 void GraphicsFrameDriver::Prepare( RenderFrame& frame, const GraphicsLogicState& older )
 {
+    const ProfilerScope zone( "PrepareFrame" );
     const std::span<const FrameNode> newerNodes = m_newer->nodes.GetFrameNodes();
     const std::span<FrameNode> nodes = frame.nodes.AppendFrameNodes( newerNodes.size() );
     std::span<const FrameNode> olderNodes = older.nodes.GetFrameNodes();
@@ -228,6 +230,7 @@ void GraphicsFrameDriver::Prepare( RenderFrame& frame, const GraphicsLogicState&
 
 void GraphicsFrameDriver::ShowCameras( RenderFrame& frame, const GraphicsLogicState& older )
 {
+    const ProfilerScope zone( "ShowCameras" );
     frame.cameras = m_newer->cameras;
     if ( &older != m_newer )
         for ( CameraSceneInfo& camera : frame.cameras )

@@ -25,7 +25,7 @@ void SceneSearch::UpdateGraphicsFrame( GraphicsLogicState& state )
     for ( std::size_t i = 0; i < m_cameras.size(); ++i )
         UpdateCamera( m_cameras[i], state.cameras[i] );
     FindLights( state.cameras );
-    SearchViews( 0 );
+    SearchCameraViews();
 
     for ( std::size_t i = 0; i < m_cameras.size(); ++i )
     {
@@ -34,7 +34,7 @@ void SceneSearch::UpdateGraphicsFrame( GraphicsLogicState& state )
             camera.receivesShadows ? m_searches[i].GetShadowCasterBounds() : Math::Aabb();
         PlaceShadowViews( camera );
     }
-    SearchViews( m_cameras.size() );
+    SearchRest();
 
     for ( std::size_t i = 0; i < m_views.size(); ++i )
         m_searches[i].AppendNodesTo( state.nodes );
@@ -145,14 +145,27 @@ void SceneSearch::PlaceShadowViews( CameraSceneInfo& camera )
     }
 }
 
-void SceneSearch::SearchViews( std::size_t first )
+void SceneSearch::SearchCameraViews()
 {
     m_searches.resize( std::max( m_searches.size(), m_views.size() ) );
-    RunInParallel( m_views.size() - first,
-        [&]( std::size_t index )
+    RunInParallel( m_views.size(),
+        [this]( std::size_t index )
         {
-            const View& view = m_views[first + index];
-            m_searches[first + index].Run( m_world, m_scene, m_tree, view.query, *view.camera );
+            const auto& [camera, query] = m_views[index];
+            m_searches[index].FindInTree( m_world, m_scene, m_tree, query, *camera );
+        } );
+}
+
+void SceneSearch::SearchRest()
+{
+    m_searches.resize( std::max( m_searches.size(), m_views.size() ) );
+    RunInParallel( m_views.size(),
+        [this]( std::size_t index )
+        {
+            const auto& [camera, query] = m_views[index];
+            if ( query.isShadowView )
+                m_searches[index].FindInTree( m_world, m_scene, m_tree, query, *camera );
+            m_searches[index].FindOthers( m_world, m_scene, query, *camera );
         } );
 }
 

@@ -39,15 +39,16 @@ private:
     void UpdateCamera( const ActiveCamera& active, CameraSceneInfo& info );
     void FindLights( Vector<CameraSceneInfo>& cameras );
     void PlaceShadowViews( CameraSceneInfo& camera );
-    /// Searches the views from that one on.
-    void SearchViews( std::size_t first );
+    /// Searches the tree for the views of the cameras, and then all else.
+    void SearchCameraViews();
+    void SearchRest();
 
     World& m_world;
     const GraphicsScene& m_scene;
     const BoxTree& m_tree;
     Vector<ActiveCamera> m_cameras;
-    Vector<View> m_views;          ///< those of the cameras, then those of the shadows
-    Vector<ViewSearch> m_searches; ///< one for each view, at least
+    Vector<View> m_views;               ///< those of the cameras, then those of the shadows
+    std::vector<ViewSearch> m_searches; ///< one for each view, at least
 };
 
 } // namespace Vorl

@@ -10,8 +10,8 @@
 namespace Vorl
 {
 
-/// So many candidates are worth a task.
-static constexpr std::size_t cLeastPerTask = 256;
+/// So many candidates are worth a task: waking a worker takes as long as testing hundreds.
+static constexpr std::size_t cLeastPerTask = 1000;
 
 void AppendNodes( const Vector<const RenderableComponent*>& components, Vector<FrameNode>& nodes )
 {
@@ -24,49 +24,57 @@ void AppendNodes( const Vector<const RenderableComponent*>& components, Vector<F
             Assert( "frameNode->m_renderable != nullptr" );
 }
 
-void ViewSearch::Run( World& world, const GraphicsScene& scene, const BoxTree& tree, const ViewQuery& query,
-    GraphicsCamera& view )
+static void Search( World& world, const GraphicsScene& scene, const ViewQuery& query, bool isInOctree,
+    std::span<const Entity> candidates, Vector<const RenderableComponent*>& found, Vector<FrameNode>& nodes )
+{
+    found.clear();
+    nodes.clear();
+    for ( const RenderableFunctionTable* kind : scene.GetFunctionTables() )
+        if ( kind->IsInOctree() == isInOctree )
+            kind->FindVisible( world, query, candidates, found );
+    AppendNodes( found, nodes );
+}
+
+static void Show( const Vector<FrameNode>& nodes, GraphicsCamera& view )
+{
+    for ( const FrameNode& node : nodes )
+        view.visible.push_back( { node.m_renderable, nullptr, node.type } );
+}
+
+void ViewSearch::FindInTree( World& world, const GraphicsScene& scene, const BoxTree& tree,
+    const ViewQuery& query, GraphicsCamera& view )
 {
     m_candidates.clear();
     tree.Query( query.frustum, m_candidates );
     const std::size_t count = m_candidates.size();
-    const std::size_t taskCount = std::clamp<std::size_t>( count / cLeastPerTask, 1, cMaxTasks );
-    m_tasks.resize( cMaxTasks + 1 );
-    for ( Task& task : m_tasks )
-    {
-        task.found.clear();
-        task.nodes.clear();
-        task.casterBounds = {};
-    }
-
-    const auto search = [&]( Task& task, bool isInOctree, std::span<const Entity> candidates )
-    {
-        for ( const RenderableFunctionTable* kind : scene.GetFunctionTables() )
-            if ( kind->IsInOctree() == isInOctree )
-                kind->FindVisible( world, query, candidates, task.found );
-        AppendNodes( task.found, task.nodes );
-    };
-    RunInParallel( taskCount + 1,
+    m_tasks.resize( std::clamp<std::size_t>( count / cLeastPerTask, 1, cMaxTasks ) );
+    RunInParallel( m_tasks.size(),
         [&]( std::size_t index )
         {
-            if ( index == taskCount )
-                return search( m_tasks.back(), false, {} );
             const ProfilerScope zone(
                 query.isShadowView ? "FindShadowRenderablesLambda" : "FindRenderablesLambda" );
             Task& task = m_tasks[index];
             const Entity* const all = m_candidates.data();
-            search(
-                task, true, { all + count * index / taskCount, all + count * ( index + 1 ) / taskCount } );
+            Search( world, scene, query, true,
+                { all + count * index / m_tasks.size(), all + count * ( index + 1 ) / m_tasks.size() },
+                task.found, task.nodes );
+            task.casterBounds = {};
             if ( !query.isShadowView )
                 for ( const RenderableComponent* const component : task.found )
                     if ( component->GetFlags() & RF_CAST_SHADOWS )
                         task.casterBounds.Merge( tree.GetBox( component->GetEntity() ) );
         } );
-
     const ProfilerScope zone( "CollectRenderablesLambda" );
-    for ( const Task& task : std::span( m_tasks ).first( query.isShadowView ? cMaxTasks + 1 : cMaxTasks ) )
-        for ( const FrameNode& node : task.nodes )
-            view.visible.push_back( { node.m_renderable, nullptr, node.type } );
+    for ( const Task& task : m_tasks )
+        Show( task.nodes, view );
+}
+
+void ViewSearch::FindOthers(
+    World& world, const GraphicsScene& scene, const ViewQuery& query, GraphicsCamera& view )
+{
+    Search( world, scene, query, false, {}, m_others.found, m_others.nodes );
+    if ( query.isShadowView )
+        Show( m_others.nodes, view );
 }
 
 Math::Aabb ViewSearch::GetShadowCasterBounds() const
@@ -79,8 +87,10 @@ Math::Aabb ViewSearch::GetShadowCasterBounds() const
 
 void ViewSearch::AppendNodesTo( RenderableFrameNodeMemory& memory ) const
 {
-    for ( const Task& task : m_tasks )
-        std::ranges::copy( task.nodes, memory.AppendFrameNodes( task.nodes.size() ).begin() );
+    const auto append = [&]( const Task& task )
+    { std::ranges::copy( task.nodes, memory.AppendFrameNodes( task.nodes.size() ).begin() ); };
+    std::ranges::for_each( m_tasks, append );
+    append( m_others );
 }
 
 } // namespace Vorl
