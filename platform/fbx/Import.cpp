@@ -479,7 +479,15 @@ Scene Import( std::span<const char> file )
                 bone = nullptr;
                 throw std::runtime_error( "it binds a mesh to the bone \"" + name + "\" twice" );
             }
-        out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
+        try
+        {
+            out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
+        }
+        catch ( const std::runtime_error& error )
+        {
+            throw std::runtime_error(
+                "its mesh \"" + ToName( View( mesh->mName ) ) + "\" is unusable: " + error.what() );
+        }
     }
     GiveOwnMaterials( out, bytes, std::bind_front( &NodeNames::FindIfUnique, &nodes ) );
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )

@@ -336,6 +336,20 @@ TEST( Import, TellsUnitsAndAxes )
     EXPECT_THAT( PlaceInScene( read, Find( read, "a" ), { 0, 0, 0 } ), Near( { 1, 2, 3 } ) );
 }
 
+TEST( Import, TellsWhichMeshIsDamaged )
+{
+    FbxScene scene;
+    for ( const char* name : { "chair", "table" } )
+    {
+        FbxScene::Geometry box = MakeBox( name, { 2, 2, 2 } );
+        if ( box.name == "table" )
+            box.normals[5] = NAN;
+        scene.AddGeometry( scene.AddNode( name, 0, {}, "Mesh" ), box );
+    }
+    EXPECT_THAT( [&] { Import( scene ); }, testing::ThrowsMessage<std::runtime_error>( testing::AllOf(
+                                               HasSubstr( "\"table\"" ), HasSubstr( "no numbers" ) ) ) );
+}
+
 TEST( Import, WhatIsNoFbxIsRefused )
 {
     const std::string obj = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
