@@ -30,6 +30,7 @@ PxRigidActor::PxRigidActor( PxScene& scene, const PxActorDesc& desc )
     : userData( desc.userData )
     , m_scene( scene )
     , m_kind( desc.kind )
+    , m_owner( desc.contacts.owner )
     , m_body( std::make_unique<Body>( *this, desc ) )
     , m_pose( desc.pose )
     , m_previousPose( desc.pose )
@@ -44,11 +45,6 @@ PxRigidActor::~PxRigidActor() = default;
 void PxRigidActor::release()
 {
     m_scene.destroyActor( *this );
-}
-
-std::uint32_t PxRigidActor::getOwner() const
-{
-    return m_body->contacts.owner;
 }
 
 PxBounds3 PxRigidActor::getWorldBounds( float inflation ) const

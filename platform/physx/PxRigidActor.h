@@ -86,7 +86,7 @@ public:
     PxActorKind getKind() const { return m_kind; }
 
     /// The owner that it was made with.
-    std::uint32_t getOwner() const;
+    std::uint32_t getOwner() const { return m_owner; }
 
     PxBounds3 getWorldBounds( float inflation = 1.01f ) const;
 
@@ -133,6 +133,7 @@ private:
 
     PxScene& m_scene;
     PxActorKind m_kind;
+    std::uint32_t m_owner;
     std::size_t m_index = 0; ///< among the actors of the scene
     std::unique_ptr<detail::Body> m_body;
     PxTransform m_pose;

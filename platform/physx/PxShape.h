@@ -3,15 +3,14 @@
 #include "PxGeometry.h"
 #include "PxQuery.h"
 
-struct btDbvtNode;
-
 namespace physx
 {
 
 namespace detail
 {
 class QueryTree;
-}
+class ShapeTree;
+} // namespace detail
 
 struct PxShapeDesc
 {
@@ -45,11 +44,14 @@ public:
 
 private:
     friend class detail::QueryTree;
+    friend class detail::ShapeTree;
+
+    static constexpr std::uint32_t cNoLeaf = ~0u;
 
     PxRigidActor* m_actor;
     PxShapeDesc m_desc;
     PxTransform m_globalPose;
-    btDbvtNode* m_leaf = nullptr;
+    std::uint32_t m_leaf = cNoLeaf; ///< its place in the search tree
 };
 
 } // namespace physx

@@ -2,6 +2,7 @@
 
 #include "../PxMath.h"
 
+#include <cstring>
 #include <utility>
 
 namespace physx::detail
@@ -42,7 +43,12 @@ public:
 
     bool Meets( const PxBounds3& box, float length ) const
     {
-        return Meets( ToLanes( box.minimum ), ToLanes( box.maximum ), length );
+        // The minimum and one number more; one number more and the maximum.
+        static_assert( sizeof( box ) == 6 * sizeof( float ) );
+        Lanes low, high;
+        std::memcpy( &low, &box, sizeof( low ) );
+        std::memcpy( &high, reinterpret_cast<const char*>( &box ) + 2 * sizeof( float ), sizeof( high ) );
+        return Meets( low, __builtin_shufflevector( high, high, 1, 2, 3, 0 ), length );
     }
 
 private:

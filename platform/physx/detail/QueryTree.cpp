@@ -1,10 +1,6 @@
 #include "QueryTree.h"
 
 #include "../PxRigidActor.h"
-#include "BoxFinder.h"
-#include "Bullet.h"
-
-#include <cstring>
 
 namespace physx::detail
 {
@@ -16,43 +12,24 @@ namespace
 constexpr float cLeafRoom = 0.1f;
 constexpr float cLeafSlack = 1e-3f;
 
-/// Leaves end here. Bullet's rebuild writes outside its arrays if the volume of a box is no finite float.
+/// Leaves end here, as searches reckon with finite numbers.
 constexpr PxVec3 cLeafLimit{ 1e12f, 1e12f, 1e12f };
-
-/// Fewer new leaves are not worth a rebuild.
-constexpr int cFewLeaves = 16;
-
-/// Groups of so many leaves are paired by trying all pairs.
-constexpr int cSmallGroup = 4;
 
 /// A ray through the edge between two triangles meets the mesh once.
 constexpr float cSameHit = 1e-5f;
 
-/// The way of a ray or a box through a tree. Blocks shorten it while it goes.
-struct Path
+PxBounds3 GetBox( const PxShape& shape )
 {
-    BoxFinder finder;
-    const float& length;
-};
+    const PxBounds3 bounds = shape.getGeometry().getBounds( shape.getGlobalPose() ).fattened( cLeafSlack );
+    const auto limit = []( const PxVec3& corner )
+    { return cLeafLimit.minimum( corner ).maximum( -cLeafLimit ); };
+    return { limit( bounds.minimum ), limit( bounds.maximum ) };
+}
 
-template<class Visit>
-void Descend( const btDbvtNode* node, const Path& path, const Visit& visit )
+bool Contains( const PxBounds3& outer, const PxBounds3& inner )
 {
-    using Lanes = BoxFinder::Lanes;
-    const auto meets = [&]( const btDbvtVolume& box )
-    {
-        Lanes low, high;
-        std::memcpy( &low, box.Mins().m_floats, sizeof( Lanes ) );
-        std::memcpy( &high, box.Maxs().m_floats, sizeof( Lanes ) );
-        return path.finder.Meets( low, high, path.length );
-    };
-    for ( ; meets( node->volume ); node = node->childs[1] )
-    {
-        if ( node->isleaf() )
-            return visit( *static_cast<const PxShape*>( node->data ) );
-        __builtin_prefetch( node->childs[1] ); // searches mostly wait for memory
-        Descend( node->childs[0], path, visit );
-    }
+    return outer.minimum == outer.minimum.minimum( inner.minimum ) &&
+           outer.maximum == outer.maximum.maximum( inner.maximum );
 }
 
 PxQueryHitType::Enum Classify( const PxShape& shape, const PxQueryFilter& filter, PxHitFlags flags )
@@ -120,27 +97,11 @@ private:
 
 } // namespace
 
-void QueryTree::Tree::Rebuild( float share )
-{
-    if ( newLeaves <= cFewLeaves + share * float( nodes.m_leaves ) )
-        return;
-    nodes.optimizeTopDown( cSmallGroup );
-    newLeaves = 0;
-}
-
-QueryTree::Tree& QueryTree::GetTree( const PxShape& shape )
+ShapeTree& QueryTree::GetTree( const PxShape& shape )
 {
     if ( !shape.getGeometry().isConvex() )
         return m_surfaces;
     return shape.getActor()->getKind() == PxActorKind::eSTATIC ? m_static : m_moving;
-}
-
-btDbvtVolume QueryTree::GetVolume( const PxShape& shape )
-{
-    const PxBounds3 bounds = shape.getGeometry().getBounds( shape.m_globalPose ).fattened( cLeafSlack );
-    const auto limit = []( const PxVec3& corner )
-    { return ToBullet( cLeafLimit.minimum( corner ).maximum( -cLeafLimit ) ); };
-    return btDbvtVolume::FromMM( limit( bounds.minimum ), limit( bounds.maximum ) );
 }
 
 void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
@@ -152,37 +113,36 @@ void QueryTree::Place( PxShape& shape, const PxTransform& actorPose )
             m_planes.push_back( &shape );
         return;
     }
-    btDbvtVolume volume = GetVolume( shape );
-    Tree& tree = GetTree( shape );
-    if ( shape.m_leaf )
+    ShapeTree& tree = GetTree( shape );
+    const PxBounds3 box = GetBox( shape );
+    if ( shape.m_leaf == PxShape::cNoLeaf )
     {
-        tree.nodes.update( shape.m_leaf, volume, cLeafRoom );
-        return;
+        tree.Insert( shape, box );
+        tree.Tidy( 1 / 2.f );
     }
-    shape.m_leaf = tree.nodes.insert( volume, &shape );
-    ++tree.newLeaves;
-    tree.Rebuild( 1 / 2.f );
+    else if ( !Contains( tree.GetBox( shape ), box ) )
+        tree.Move( shape, box.fattened( cLeafRoom ) );
 }
 
 bool QueryTree::Glide( PxShape& shape, const PxTransform& actorPose )
 {
     shape.m_globalPose = actorPose * shape.getLocalPose();
-    return shape.m_leaf && shape.m_leaf->volume.Contain( GetVolume( shape ) );
+    return shape.m_leaf != PxShape::cNoLeaf && Contains( GetTree( shape ).GetBox( shape ), GetBox( shape ) );
 }
 
 void QueryTree::Remove( PxShape& shape )
 {
-    if ( shape.m_leaf )
-        GetTree( shape ).nodes.remove( shape.m_leaf );
+    if ( shape.m_leaf != PxShape::cNoLeaf )
+        GetTree( shape ).Remove( shape );
     else
         std::erase( m_planes, &shape );
 }
 
 void QueryTree::Tidy()
 {
-    m_static.Rebuild( 1 / 8.f );
-    m_surfaces.Rebuild( 1 / 8.f );
-    m_moving.Rebuild( 1 / 4.f );
+    m_static.Tidy( 1 / 8.f );
+    m_surfaces.Tidy( 1 / 8.f );
+    m_moving.Tidy( 1 / 4.f );
 }
 
 template<class Visit>
@@ -190,9 +150,8 @@ void QueryTree::Search( const BoxFinder& finder, const float& length, const Visi
 {
     for ( const PxShape* plane : m_planes )
         visit( *plane );
-    for ( const Tree* tree : { &m_moving, &m_static, &m_surfaces } )
-        if ( tree->nodes.m_root )
-            Descend( tree->nodes.m_root, { finder, length }, visit );
+    for ( const ShapeTree* tree : { &m_moving, &m_static, &m_surfaces } )
+        tree->Search( finder, length, visit );
 }
 
 void QueryTree::Raycast( Ray ray, PxHitBuffer& hits, PxHitFlags flags, Filter filter ) const
@@ -235,8 +194,7 @@ void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float dista
 
 void QueryTree::VisitSurfaces( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const
 {
-    if ( m_surfaces.nodes.m_root )
-        Descend( m_surfaces.nodes.m_root, { { bounds.getCenter(), {}, bounds.getExtents() }, 0 }, visit );
+    m_surfaces.Search( BoxFinder( bounds.getCenter(), {}, bounds.getExtents() ), 0, visit );
 }
 
 void QueryTree::Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const

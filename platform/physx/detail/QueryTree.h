@@ -1,12 +1,7 @@
 #pragma once
 
-#include "../PxShape.h"
-#include "BoxFinder.h"
 #include "Pieces.h"
-
-#include <vector>
-
-#include <BulletCollision/BroadphaseCollision/btDbvt.h>
+#include "ShapeTree.h"
 
 namespace physx::detail
 {
@@ -38,26 +33,15 @@ public:
     void VisitSurfaces( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const;
 
 private:
-    struct Tree
-    {
-        /// Once more than this share of the leaves is new.
-        void Rebuild( float share );
-
-        btDbvt nodes;
-        int newLeaves = 0;
-    };
-
-    Tree& GetTree( const PxShape& shape );
-
-    static btDbvtVolume GetVolume( const PxShape& shape );
+    ShapeTree& GetTree( const PxShape& shape );
 
     template<class Visit>
     void Search( const BoxFinder& finder, const float& length, const Visit& visit ) const;
 
-    Tree m_static;
-    Tree m_moving;
+    ShapeTree m_static;
+    ShapeTree m_moving;
     // These would swell every box above them.
-    Tree m_surfaces;
+    ShapeTree m_surfaces;
     std::vector<const PxShape*> m_planes;
 };
 

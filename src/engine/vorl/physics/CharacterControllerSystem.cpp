@@ -94,23 +94,23 @@ void CharacterControllerSystem::Update( float deltaTime )
             const PxSceneReadLock lock( *m_scene );
             Plan( move );
         }
-        PxBounds3 way = controller.getActor()->getWorldBounds();
+        const PxVec3 before = controller.getPosition();
+        const PxBounds3 bounds = controller.getActor()->getWorldBounds();
         CarryOut( move );
-        way.include( controller.getActor()->getWorldBounds() );
-        m_marks.Set( way );
+        m_marks.Set( bounds.swept( controller.getPosition() - before ) );
     }
 }
 
 void CharacterControllerSystem::PlanMoves()
 {
-    constexpr float cReach = 0.5f;
+    constexpr float cReach = 1;
     constexpr std::size_t cChunk = 8;
     m_marks.Reset( m_moves.size() );
     Vector<Move*> free;
     for ( Move& move : m_moves )
     {
-        const PxBounds3 place =
-            move.character->m_controller->getActor()->getWorldBounds().swept( move.way ).fattened( cReach );
+        const PxVec3 start = ToPx( move.character->m_position );
+        const PxBounds3 place = PxBounds3{ start, start }.swept( move.way ).fattened( cReach );
         move.isPlanned = !m_marks.Has( place );
         m_marks.Set( place );
         if ( move.isPlanned )
