@@ -126,6 +126,39 @@ TEST( Queries, RaysAndSweepsEndWhereOverlapsBegin )
     EXPECT_GT( hitCount, 1000 );
 }
 
+TEST( Queries, FindExactlyWhatIsThereWhateverCameMovedAndWent )
+{
+    PxScene scene;
+    Dice dice;
+    std::vector<PxRigidActor*> balls;
+    const auto rollPlace = [&] { return PxTransform{ dice.RollPoint() * 10 }; };
+    for ( int round = 0; round < 3000; ++round )
+    {
+        const std::size_t chosen = balls.empty() ? 0 : dice.engine() % balls.size();
+        if ( balls.empty() || dice.Roll() > 0.4f )
+            balls.push_back( scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                .pose = rollPlace(),
+                .shapes = { { PxSphereGeometry{ 0.5f } } } } ) );
+        else if ( dice.Roll() > 0 )
+            balls[chosen]->setKinematicTarget( rollPlace() );
+        else
+        {
+            balls[chosen]->release();
+            balls.erase( balls.begin() + std::ptrdiff_t( chosen ) );
+        }
+        if ( round % 100 == 0 )
+            scene.simulate( 0 ); // sorts what has come
+
+        const PxTransform place = rollPlace();
+        std::vector<PxQueryHit> room( balls.size() );
+        PxHitBuffer hits{ room };
+        scene.overlap( PxSphereGeometry{ 2 }, place, hits );
+        ASSERT_EQ(
+            hits.nbTouches, std::ranges::count_if( balls, [&]( const PxRigidActor* ball )
+                                { return ( ball->getGlobalPose().p - place.p ).magnitude() < 2.5f; } ) );
+    }
+}
+
 TEST( Queries, SolidsAreHitFromInsideAndBacksOfMeshesPassed )
 {
     for ( const PxGeometryHolder& solid : MakeSolids() )
