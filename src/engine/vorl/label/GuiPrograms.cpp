@@ -1,10 +1,7 @@
 #include <vorl/label/GuiPrograms.h>
 
-#include <optional>
-
-#include <OgreHighLevelGpuProgramManager.h>
-
 #include <contrib/ogre/lock/OgreLock.h>
+#include <contrib/ogre/material/BuiltInProgram.h>
 #include <contrib/ogre/material/ProgramSlot.h>
 #include <contrib/ogre/material/ShaderProgram.h>
 
@@ -87,17 +84,9 @@ static_assert( std::size( cEntryPoints ) == std::size_t( GuiPaint::Count ) );
 
 Ogre::GpuProgramPtr Compile( Ogre::GpuProgramType type, const char* entryPoint )
 {
-    std::optional<OgreLock> lock( std::in_place );
-    auto& manager = Ogre::HighLevelGpuProgramManager::getSingleton();
-    const auto program =
-        manager.createProgram( Ogre::String( "gui/" ) + entryPoint, Ogre::RGN_INTERNAL, "hlsl", type );
-    manager.remove( program );
-    program->setSource( cSource );
-    program->setParameter( "target", type == Ogre::GPT_VERTEX_PROGRAM ? "vs_5_0" : "ps_5_0" );
-    program->setParameter( "entry_point", entryPoint );
-    lock.reset(); // who compiles at the same time may need it for a file
-    program->load();
-    return program;
+    return CompileBuiltInProgram( Ogre::String( "gui/" ) + entryPoint, type, cSource,
+        { { "target", type == Ogre::GPT_VERTEX_PROGRAM ? "vs_5_0" : "ps_5_0" },
+            { "entry_point", entryPoint } } );
 }
 
 Ogre::PipelineStateDesc DescribeStates( GuiPaint paint )

@@ -1,10 +1,7 @@
 #include <vorl/drawing/raytracing/RaytracingResources.h>
 
-#include <optional>
-
-#include <OgreHighLevelGpuProgramManager.h>
-
 #include <contrib/ogre/lock/OgreLock.h>
+#include <contrib/ogre/material/BuiltInProgram.h>
 #include <contrib/ogre/material/PassRecord.h>
 #include <contrib/ogre/material/ShaderProgram.h>
 #include <vorl/drawing/GraphicsSettings.h>
@@ -37,16 +34,8 @@ struct BakeHeader
 
 ProgramSlot MakeProgram( const char* name, const char* defines )
 {
-    std::optional<OgreLock> lock( std::in_place );
-    auto& manager = Ogre::HighLevelGpuProgramManager::getSingleton();
-    const auto program = manager.createProgram( name, Ogre::RGN_INTERNAL, "hlsl", Ogre::GPT_COMPUTE_PROGRAM );
-    manager.remove( program );
-    program->setSource( cBakeSource );
-    program->setParameter( "target", "cs_5_0" );
-    program->setParameter( "preprocessor_defines", defines );
-    lock.reset(); // who compiles at the same time may need it for a file
-    program->load();
-    ProgramSlot slot( program );
+    ProgramSlot slot( CompileBuiltInProgram( name, Ogre::GPT_COMPUTE_PROGRAM, cBakeSource,
+        { { "target", "cs_5_0" }, { "preprocessor_defines", defines } } ) );
     if ( !slot.shader )
         throw std::runtime_error( "The programs that bake geometry cannot run" );
     slot.parameters.SetNamedAutoConstant( "world", *FindAutoConstant( "world_matrix" ) );
