@@ -48,22 +48,6 @@ public:
     const D3D11TargetViews views;
 };
 
-class D3D11TextureManager final : public BackendTextureManager
-{
-public:
-    explicit D3D11TextureManager( D3D11Device& device )
-        : m_device( device )
-    {
-    }
-
-private:
-    Resource* createImpl( const String& name, ResourceHandle handle, const String& group, bool isManual,
-        ManualResourceLoader* loader, const NameValuePairList* ) override
-    {
-        return new D3D11Texture( m_device, this, name, handle, group, isManual, loader );
-    }
-
-    D3D11Device& m_device;
-};
+using D3D11TextureManager = TextureManagerOf<D3D11Texture, D3D11Device>;
 
 } // namespace Ogre

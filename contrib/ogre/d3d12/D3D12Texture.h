@@ -46,22 +46,6 @@ private:
     D3D12_CPU_DESCRIPTOR_HANDLE m_view{};
 };
 
-class D3D12TextureManager final : public BackendTextureManager
-{
-public:
-    explicit D3D12TextureManager( D3D12Gpu& gpu )
-        : m_gpu( gpu )
-    {
-    }
-
-private:
-    Resource* createImpl( const String& name, ResourceHandle handle, const String& group, bool isManual,
-        ManualResourceLoader* loader, const NameValuePairList* ) override
-    {
-        return new D3D12Texture( m_gpu, this, name, handle, group, isManual, loader );
-    }
-
-    D3D12Gpu& m_gpu;
-};
+using D3D12TextureManager = TextureManagerOf<D3D12Texture, D3D12Gpu>;
 
 } // namespace Ogre

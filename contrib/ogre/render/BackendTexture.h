@@ -38,8 +38,7 @@ private:
     std::map<std::pair<std::uint32_t, std::uint32_t>, std::unique_ptr<TextureDrawTarget>> m_targets;
 };
 
-/// The library's texture manager while a render system runs; a derived class adds createImpl. Textures that
-/// outlive it are unloaded for good.
+/// The library's texture manager while a render system runs. Textures that outlive it are unloaded for good.
 class BackendTextureManager : public TextureManager
 {
 public:
@@ -47,6 +46,26 @@ public:
     ~BackendTextureManager() override;
 
     PixelFormat getNativeFormat( TextureType type, PixelFormat format, int usage ) override;
+};
+
+/// The one of a render system, whose textures are made with its device.
+template<class RenderSystemTexture, class Device>
+class TextureManagerOf final : public BackendTextureManager
+{
+public:
+    explicit TextureManagerOf( Device& device )
+        : m_device( device )
+    {
+    }
+
+private:
+    Resource* createImpl( const String& name, ResourceHandle handle, const String& group, bool isManual,
+        ManualResourceLoader* loader, const NameValuePairList* ) override
+    {
+        return new RenderSystemTexture( m_device, this, name, handle, group, isManual, loader );
+    }
+
+    Device& m_device;
 };
 
 } // namespace Ogre
