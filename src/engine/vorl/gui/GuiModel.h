@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+
+#include <vorl/base/Map.h>
 #include <vorl/data/Database.h>
 
 namespace Vorl
@@ -15,7 +18,7 @@ class GuiModel
 public:
     void Set( UtfStringView key, ValueVariant value )
     {
-        if ( const ValueVariant* old = Find( key ); old && *old == value )
+        if ( const ValueVariant* old = m_values.FindValueByHash( key ); old && *old == value )
             return;
         m_values.Set( key, std::move( value ) );
         ++m_changeCount;
@@ -29,22 +32,38 @@ public:
         return wasThere;
     }
 
+    /// Whether something that screens have looked for is another among these values.
+    bool Differs( const Database& values ) const
+    {
+        const auto isSame = [&]( StringHash key )
+        {
+            const ValueVariant *old = m_values.FindValueByHash( key ), *next = values.FindValueByHash( key );
+            return old && next ? *old == *next : old == next;
+        };
+        return m_hasNewKeys || !std::ranges::all_of( m_lookedFor, isSame );
+    }
+
     /// Takes all these values in place of the present ones.
     void Assign( const Database& values )
     {
         m_values = values; // into the memory that it has
+        m_hasNewKeys = false;
         ++m_changeCount;
     }
 
     /// Null when there is no such key.
-    const ValueVariant* Find( StringHash key ) const { return m_values.FindValueByHash( key ); }
-
-    const Database& GetValues() const { return m_values; }
+    const ValueVariant* Find( StringHash key ) const
+    {
+        m_hasNewKeys |= m_lookedFor.insert( key ).second;
+        return m_values.FindValueByHash( key );
+    }
 
     std::uint64_t GetChangeCount() const { return m_changeCount; }
 
 private:
     Database m_values;
+    mutable FlatSet<StringHash> m_lookedFor;
+    mutable bool m_hasNewKeys = true; ///< since the last Assign
     std::uint64_t m_changeCount = 0;
 };
 

@@ -64,9 +64,12 @@ void GuiScene::RefreshScreens()
 {
     const std::uint64_t translations = Dictionary::Instance()->GetEdition();
     const bool hasNewTexts = std::exchange( m_seenTranslations, translations ) != translations;
-    for ( const auto& screen : Vector<SharedPtr<GuiRootGroup>>( m_screens ) ) // a converter may open another
+    Vector<SharedPtr<GuiRootGroup>> outdated; // a converter may open another
+    for ( const auto& screen : m_screens )
         if ( screen->TakeModelChange() || hasNewTexts )
-            screen->Visit( &GuiItem::Refresh );
+            outdated.push_back( screen );
+    for ( const auto& screen : outdated )
+        screen->Visit( &GuiItem::Refresh );
 }
 
 void GuiScene::LayOut()

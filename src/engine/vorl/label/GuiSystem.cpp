@@ -1,5 +1,7 @@
 #include <vorl/label/GuiSystem.h>
 
+#include <limits>
+
 #include <contrib/ogre/material/MatrixMath.h>
 #include <vorl/component/DatabaseComponent.h>
 #include <vorl/gui/GuiManager.h>
@@ -24,9 +26,10 @@ static const Database& GetValues( const World& world, Entity ent )
     return database ? database->GetDatabase() : s_none;
 }
 
-// It names no access, and so runs alone: other systems may use the interface too.
 void GuiSystem::Init( World& world )
 {
+    SetAccess(
+        {}, world.GetSignature<GuiComponent, CameraComponent, DatabaseComponent, TransformComponent>() );
     m_removed.Init<GuiComponent>( world );
     world.AddListener( *this );
 }
@@ -37,15 +40,34 @@ void GuiSystem::Deinit()
     m_labels.clear();
 }
 
+// Nearly all labels are out of sight and stay as they are, which is found beside other systems. The rest is done when
+// none runs, since what a label calls may be the game's.
 void GuiSystem::Update( float )
 {
-    m_removed.Flush<GuiComponent>( [this]( Entity ent, const GuiComponent* ) { m_labels.erase( ent ); } );
-    GuiManager* gui = GuiManager::Instance();
-    if ( !gui )
+    ForgetRemoved();
+    if ( !GuiManager::Instance() )
         return m_labels.clear();
     CollectCameras();
+    m_changing.clear();
     GetWorld().Visit<const GuiComponent>(
-        [&]( Entity ent, const GuiComponent& component ) { UpdateLabel( *gui, ent, component ); } );
+        [&]( Entity ent, const GuiComponent& component )
+        {
+            if ( HasToUpdate( ent, component ) )
+                m_changing.push_back( ent );
+        } );
+    GetCommandBuffer().Record(
+        [this]( World& world )
+        {
+            ForgetRemoved();
+            for ( const Entity ent : m_changing )
+                if ( const auto* const component = world.GetComponent<const GuiComponent>( ent ) )
+                    UpdateLabel( *GuiManager::Instance(), ent, *component );
+        } );
+}
+
+void GuiSystem::ForgetRemoved()
+{
+    m_removed.Flush<GuiComponent>( [this]( Entity ent, const GuiComponent* ) { m_labels.erase( ent ); } );
 }
 
 void GuiSystem::CollectCameras()
@@ -62,22 +84,32 @@ void GuiSystem::CollectCameras()
         } );
 }
 
+Math::Vector4 GuiSystem::Project( Entity ent, const GuiComponent& component ) const
+{
+    const auto camera = std::ranges::find( m_cameras, component.cameraGroup, &Camera::group );
+    if ( camera == m_cameras.end() )
+        return Math::Vector4( std::numeric_limits<float>::quiet_NaN() );
+    const Math::Vector3 position = GetPlace( GetWorld(), ent ).position;
+    const Math::Vector4 inView = Transformed( camera->view, { position.x, position.y, position.z, 1 } );
+    return Transformed( camera->projection, inView );
+}
+
+bool GuiSystem::HasToUpdate( Entity ent, const GuiComponent& component ) const
+{
+    const auto found = m_labels.find( ent );
+    return found == m_labels.end() || !found->second->IsMadeFrom( component ) ||
+           !found->second->StaysHidden( component, GetValues( GetWorld(), ent ), Project( ent, component ) );
+}
+
 void GuiSystem::UpdateLabel( GuiManager& gui, Entity ent, const GuiComponent& component )
 {
-    const World& world = GetWorld();
-    const Database& values = GetValues( world, ent );
+    const Database& values = GetValues( GetWorld(), ent );
     UniquePtr<Label>& label = m_labels[ent];
     if ( label && label->IsMadeFrom( component ) )
         label->ShowValues( values );
     else
         label = MakeUnique<Label>( gui, component, values );
-
-    const auto camera = std::ranges::find( m_cameras, component.cameraGroup, &Camera::group );
-    if ( camera == m_cameras.end() )
-        return label->Hide();
-    const Math::Vector3 position = GetPlace( world, ent ).position;
-    const Math::Vector4 inView = Transformed( camera->view, { position.x, position.y, position.z, 1 } );
-    label->Place( component, Transformed( camera->projection, inView ) );
+    label->Place( component, Project( ent, component ) );
 }
 
 GuiRootGroup* GuiSystem::FindScreen( Entity ent ) const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vorl/base/UnorderedMap.h>
+#include <vorl/base/Map.h>
 #include <vorl/label/Label.h>
 #include <vorl/math/Matrix4.h>
 #include <vorl/world/ComponentObserver.h>
@@ -10,8 +10,8 @@ namespace Vorl
 {
 
 /// Opens the labels of GuiComponents, and keeps each where its entity stands in the view of the first active camera of
-/// its group; without one it is hidden. It works on the application's GuiManager, if there is one, which must not be
-/// used by another thread meanwhile.
+/// its group; without one it is hidden. It works on the application's GuiManager, if there is one. Other systems that
+/// use that run alone, or after this one by name.
 class GuiSystem final
     : public SelfAware<GuiSystem, System>
     , private WorldListener
@@ -40,12 +40,17 @@ private:
 
     void OnWorldCleared( World& ) override { m_labels.clear(); }
 
+    void ForgetRemoved();
     void CollectCameras();
+    /// The entity in the clip space of its label's camera; not finite where there is none.
+    Math::Vector4 Project( Entity ent, const GuiComponent& component ) const;
+    bool HasToUpdate( Entity ent, const GuiComponent& component ) const;
     void UpdateLabel( GuiManager& gui, Entity ent, const GuiComponent& component );
 
     ComponentRemoveObserver m_removed;
-    UnorderedMap<Entity, UniquePtr<Label>> m_labels;
+    FlatMap<Entity, UniquePtr<Label>> m_labels;
     Vector<Camera> m_cameras;
+    Vector<Entity> m_changing; ///< whose labels have something to do in this frame
 };
 
 } // namespace Vorl

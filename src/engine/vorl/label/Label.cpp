@@ -142,7 +142,7 @@ GuiRootGroup* Label::GetScreen() const
 
 void Label::ShowValues( const Database& values )
 {
-    if ( !m_model || m_model->GetValues() == values )
+    if ( !m_model || !m_model->Differs( values ) )
         return;
     m_model->Assign( values );
     if ( !m_visibilityBind )
@@ -152,17 +152,11 @@ void Label::ShowValues( const Database& values )
         m_ownVisibility = GuiValueToNumber( converter ? converter->Convert( *value ) : *value ) != 0;
 }
 
-void Label::Place( const GuiComponent& component, const Math::Vector4& point )
+Label::Target Label::FindTarget(
+    const GuiRootGroup& screen, const GuiComponent& component, const Math::Vector4& point ) const
 {
-    GuiRootGroup* screen = GetScreen();
-    if ( !screen || !std::isfinite( point.x + point.y + point.z + point.w ) )
-        return Hide();
-    if ( const Vector2 scale = m_ownScale * component.scale; scale != screen->GetScale() )
-    {
-        screen->SetScale( scale );
-    }
-    const GuiViewData& view = screen->GetScene().GetViewData();
-    const Math::Aabb2 extent = GetExtent( *screen );
+    const GuiViewData& view = screen.GetScene().GetViewData();
+    const Math::Aabb2 extent = GetExtent( screen );
     const Vector2 atEntity = Project( point, view );
     Vector2 place = atEntity + m_ownOffset * component.scale;
 
@@ -176,11 +170,38 @@ void Label::Place( const GuiComponent& component, const Math::Vector4& point )
     }
     else
         isShown = isInDepth && Contains( { Vector2() - extent.max, view.size - extent.min }, place );
-    isShown = isShown && component.visible && m_ownVisibility;
+    return { place, isShown && component.visible && m_ownVisibility };
+}
+
+static bool IsFinite( const Math::Vector4& point )
+{
+    return std::isfinite( point.x + point.y + point.z + point.w );
+}
+
+void Label::Place( const GuiComponent& component, const Math::Vector4& point )
+{
+    GuiRootGroup* screen = GetScreen();
+    if ( !screen || !IsFinite( point ) )
+        return SetShown( false );
+    if ( const Vector2 scale = m_ownScale * component.scale; scale != screen->GetScale() )
+        screen->SetScale( scale );
+    const auto [offset, isShown] = FindTarget( *screen, component, point );
     // What is drawn while its "OnHide" runs goes on following.
     if ( isShown || m_isShown || screen->GetState() == GuiItemState::Hiding )
-        screen->SetOffset( place );
+        screen->SetOffset( offset );
     SetShown( isShown );
+}
+
+bool Label::StaysHidden(
+    const GuiComponent& component, const Database& values, const Math::Vector4& point ) const
+{
+    if ( m_isShown || ( m_model && m_model->Differs( values ) ) )
+        return false;
+    const GuiRootGroup* const screen = GetScreen();
+    return !screen || !IsFinite( point ) ||
+           ( screen->GetState() != GuiItemState::Hiding &&
+               screen->GetScale() == m_ownScale * component.scale &&
+               !FindTarget( *screen, component, point ).isShown );
 }
 
 // Only changes are passed on, so that the screen's own scripts may hide it.

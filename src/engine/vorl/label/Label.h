@@ -38,12 +38,23 @@ public:
     /// They count only if its component uses the database.
     void ShowValues( const Database& values );
 
-    /// Takes it to a point in a camera's clip space, and hides it where that is out of sight.
+    /// Takes it to a point in a camera's clip space, and hides it where that is out of sight or not finite.
     void Place( const GuiComponent& component, const Math::Vector4& point );
 
-    void Hide() { SetShown( false ); }
+    /// Whether it is hidden, and neither ShowValues nor Place would change anything.
+    bool StaysHidden(
+        const GuiComponent& component, const Database& values, const Math::Vector4& point ) const;
 
 private:
+    /// Where the screen belongs, and whether it is to be seen there.
+    struct Target
+    {
+        Math::Vector2 offset;
+        bool isShown;
+    };
+
+    Target FindTarget(
+        const GuiRootGroup& screen, const GuiComponent& component, const Math::Vector4& point ) const;
     void SetShown( bool isShown );
 
     GuiComponent m_source;
