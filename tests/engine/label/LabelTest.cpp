@@ -151,6 +151,18 @@ TEST_F( Labels, OfABlueprintShowEachTheirOwnDatabase )
     EXPECT_EQ( system->FindScreen( b )->Find<GuiTextLine>( "hp" )->GetShownText(), "2" );
     EXPECT_EQ( Round( system->FindScreen( a )->GetViewTransform().GetBounds( { 100, 20 } ) ),
         ( Box{ 590, 345, 690, 365 } ) );
+
+    // Nothing has shown this one while it changed.
+    Database& values = world->GetComponent<DatabaseComponent>( a )->GetDatabase();
+    for ( const int gold : { 5, 6 } )
+    {
+        values.Set( "gold", gold );
+        Draw();
+    }
+    auto& text = *system->FindScreen( a )->Find<GuiTextLine>( "hp" );
+    text.SetText( "<$gold>" );
+    Draw();
+    EXPECT_EQ( text.GetShownText(), "6" );
 }
 
 TEST_F( Labels, GoWithTheirComponentButNotWhenItMovesOrACopyGoes )
