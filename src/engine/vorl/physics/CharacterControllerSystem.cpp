@@ -83,13 +83,23 @@ void CharacterControllerSystem::Update( float deltaTime )
             m_moves.push_back(
                 { ent, &character, ( ToPx( character.velocity ) - PxVec3{ 0, fall, 0 } ) * seconds } );
         } );
-    PlanMoves();
 
-    m_marks.Reset( m_moves.size() );
+    constexpr std::size_t cChunk = 8;
+    {
+        const PxSceneReadLock lock( *m_scene );
+        RunInParallel( ( m_moves.size() + cChunk - 1 ) / cChunk,
+            [&]( std::size_t chunk )
+            {
+                const std::size_t first = chunk * cChunk, last = std::min( first + cChunk, m_moves.size() );
+                for ( std::size_t i = first; i < last; ++i )
+                    Plan( m_moves[i] );
+            } );
+    }
+    m_ways.Reset( m_moves.size() );
     for ( const Move& move : m_moves )
     {
         const PxController& controller = *move.character->m_controller;
-        if ( !move.isPlanned || m_marks.Has( controller.getPlanBounds() ) )
+        if ( m_ways.Has( controller.getPlanBounds() ) )
         {
             const PxSceneReadLock lock( *m_scene );
             Plan( move );
@@ -97,32 +107,9 @@ void CharacterControllerSystem::Update( float deltaTime )
         const PxVec3 before = controller.getPosition();
         const PxBounds3 bounds = controller.getActor()->getWorldBounds();
         CarryOut( move );
-        m_marks.Set( bounds.swept( controller.getPosition() - before ) );
+        if ( controller.getPosition() != before )
+            m_ways.Set( bounds.swept( controller.getPosition() - before ) );
     }
-}
-
-void CharacterControllerSystem::PlanMoves()
-{
-    constexpr float cReach = 1;
-    constexpr std::size_t cChunk = 8;
-    m_marks.Reset( m_moves.size() );
-    Vector<Move*> free;
-    for ( Move& move : m_moves )
-    {
-        const PxVec3 start = ToPx( move.character->m_position );
-        const PxBounds3 place = PxBounds3{ start, start }.swept( move.way ).fattened( cReach );
-        move.isPlanned = !m_marks.Has( place );
-        m_marks.Set( place );
-        if ( move.isPlanned )
-            free.push_back( &move );
-    }
-    const PxSceneReadLock lock( *m_scene );
-    RunInParallel( ( free.size() + cChunk - 1 ) / cChunk,
-        [&]( std::size_t chunk )
-        {
-            for ( std::size_t i = chunk * cChunk; i < std::min( ( chunk + 1 ) * cChunk, free.size() ); ++i )
-                Plan( *free[i] );
-        } );
 }
 
 void CharacterControllerSystem::Plan( const Move& move ) const

@@ -18,7 +18,8 @@ class CharacterControllerComponent;
 
 /// Moves the entities with a CharacterControllerComponent through the scene of the world's PhysicsSystem, which it
 /// runs after. One that somebody else has moved takes its controller along; how it is turned plays no part.
-/// They move one after the other, but most of the way is planned for all at once.
+/// They plan their ways all at once, and then go one after the other. Where somebody before them has crossed theirs,
+/// they plan again.
 class CharacterControllerSystem final : public SelfAware<CharacterControllerSystem, System>
 {
 public:
@@ -35,11 +36,8 @@ private:
         Entity ent;
         CharacterControllerComponent* character;
         physx::PxVec3 way;
-        bool isPlanned = false;
     };
 
-    /// For all that are far enough from those before them.
-    void PlanMoves();
     void Plan( const Move& move ) const;
     void CarryOut( const Move& move );
 
@@ -51,7 +49,7 @@ private:
     physx::PxScene* m_scene = nullptr;
     mutable CharacterControllerFilterCallback m_filter; ///< the same for all, and without a state
     Vector<Move> m_moves;                               ///< of the frame at hand
-    GroundMarks m_marks;                                ///< kept for its memory
+    GroundMarks m_ways;                                 ///< of those who have moved in it
 };
 
 } // namespace Vorl
