@@ -126,6 +126,11 @@ TEST( BoxTree, FindsWhatTestingAllWouldWhileBoxesComeMoveAndGo )
     std::map<Entity, Math::Aabb> boxes;
     for ( int round = 0; round < 30; ++round )
     {
+        for ( auto& [ent, box] : boxes ) // all move on together, and are back at times
+        {
+            box.center.x += round % 5 ? 300 : -1200;
+            tree.SetBox( ent, box );
+        }
         for ( int change = 0; change < 300; ++change )
         {
             const Entity ent( random() % 1000, 0 );
