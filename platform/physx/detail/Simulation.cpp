@@ -31,8 +31,8 @@ void RunInSequence( std::size_t count, const std::function<void( std::size_t )>&
 }
 
 /// So many bodies are worth the way to another thread.
-constexpr std::size_t cChunk = 128;
-constexpr std::size_t cFastChunk = 16;
+constexpr std::size_t cChunk = 32;
+constexpr std::size_t cFastChunk = 4;
 
 bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 {
@@ -167,22 +167,25 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     }
     for ( int left = steps; left > 0; --left )
     {
-        for ( Body* body : m_steered )
-            m_world->updateSingleAabb( body );
         m_world->Solve( stepSeconds );
         MoveAwake();
-        for ( Body* body : m_steered )
-            body->SetActorPose( interpolate(
-                body->GetActorPose(), body->actor->getGlobalPose(), 1 / stepsLeft( *body, left ) ) );
+        m_world->MoveByHand( m_steered,
+            [&]( Body& body )
+            {
+                body.SetActorPose( interpolate(
+                    body.GetActorPose(), body.actor->getGlobalPose(), 1 / stepsLeft( body, left ) ) );
+            } );
     }
     for ( Body* body : m_steered )
     {
         body->Halt();
         body->isSteered = std::exchange( body->hasNewTarget, false ) && stepsAhead > 0;
         if ( !body->isSteered )
+        {
             body->SetActorPose( body->actor->getGlobalPose() );
+            m_world->updateSingleAabb( body );
+        }
         body->forceActivationState( ISLAND_SLEEPING );
-        m_world->updateSingleAabb( body );
     }
     std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }

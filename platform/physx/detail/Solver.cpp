@@ -17,7 +17,7 @@ namespace
 {
 
 /// Small islands are solved together until they have so many touches: it takes many to fill the lanes.
-constexpr std::uint32_t cLotTouches = 128;
+constexpr std::uint32_t cLotTouches = 32;
 
 /// An island of more is shared out.
 constexpr std::uint32_t cManyTouches = 1024;

@@ -22,8 +22,9 @@ void CombineMaterialsByMean()
     { return ( a->getRestitution() + b->getRestitution() ) / 2; };
 }
 
-/// Of bodies, and of pairs of them.
-constexpr std::size_t cBodyChunk = 128, cPairChunk = 64;
+/// So many bodies, pairs of them, or searches for pairs are worth the way to another thread. Of a thousand pairs in a
+/// row, a few may have all the contacts.
+constexpr std::size_t cBodyChunk = 128, cPairChunk = 8, cSearchChunk = 8;
 
 /// What `Prepare` notes about a body.
 enum : std::uint8_t
@@ -46,6 +47,21 @@ btDbvtVolume GetBox( const Body& body )
     return btDbvtVolume::FromMM( low - room, high + room );
 }
 
+btDbvtProxy& GetProxy( Body& body )
+{
+    return static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
+}
+
+/// Answers whether it still fits the body's leaf.
+bool UpdateBox( Body& body )
+{
+    const btDbvtVolume box = GetBox( body );
+    btDbvtProxy& proxy = GetProxy( body );
+    proxy.m_aabbMin = box.Mins();
+    proxy.m_aabbMax = box.Maxs();
+    return proxy.leaf->volume.Contain( box );
+}
+
 bool Intersects( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
 {
     const auto getVolume = []( const btBroadphaseProxy& proxy ) -> const btDbvtVolume&
@@ -53,30 +69,53 @@ bool Intersects( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
     return Intersect( getVolume( a ), getVolume( b ) );
 }
 
+/// Room for an algorithm, which a thread keeps while it looks for contacts. Most algorithms are made for one of the
+/// triangles that a body is near, and given back before the next one is made.
+struct Spare
+{
+    Spare() { current = this; }
+
+    Spare( const Spare& ) = delete;
+
+    ~Spare()
+    {
+        current = nullptr;
+        btAlignedFree( room );
+    }
+
+    static constexpr int cSize = 256;
+    static thread_local Spare* current;
+
+    void* room = nullptr;
+};
+
+thread_local Spare* Spare::current = nullptr;
+
 } // namespace
 
 btPersistentManifold* Dispatcher::getNewManifold( const btCollisionObject* a, const btCollisionObject* b )
 {
-    const std::lock_guard lock( m_mutex );
-    return btCollisionDispatcher::getNewManifold( a, b );
+    const auto getRange = []( const btCollisionObject& object )
+    { return object.getCollisionShape()->getContactBreakingThreshold( gContactBreakingThreshold ); };
+    return new btPersistentManifold( a, b, 0, std::min( getRange( *a ), getRange( *b ) ),
+        std::min( a->getContactProcessingThreshold(), b->getContactProcessingThreshold() ) );
 }
 
 void Dispatcher::releaseManifold( btPersistentManifold* manifold )
 {
-    const std::lock_guard lock( m_mutex );
-    btCollisionDispatcher::releaseManifold( manifold );
+    delete manifold;
 }
 
 void* Dispatcher::allocateCollisionAlgorithm( int size )
 {
-    const std::lock_guard lock( m_mutex );
-    return btCollisionDispatcher::allocateCollisionAlgorithm( size );
+    if ( Spare::current && Spare::current->room && size <= Spare::cSize )
+        return std::exchange( Spare::current->room, nullptr );
+    return btAlignedAlloc( std::size_t( std::max( size, Spare::cSize ) ), 16 );
 }
 
 void Dispatcher::freeCollisionAlgorithm( void* algorithm )
 {
-    const std::lock_guard lock( m_mutex );
-    btCollisionDispatcher::freeCollisionAlgorithm( algorithm );
+    btAlignedFree( Spare::current ? std::exchange( Spare::current->room, algorithm ) : algorithm );
 }
 
 World::World( const PxParallelRunner& runner )
@@ -119,46 +158,66 @@ void World::Prepare()
             body.Damp( seconds );
             m_motions[i + 1] = Motion( body, m_gravity, seconds );
 
-            const btDbvtVolume box = GetBox( body );
-            auto& proxy = static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
-            const bool isInLeaf = proxy.leaf->volume.Contain( box );
-            if ( isInLeaf )
-            {
-                proxy.m_aabbMin = box.Mins();
-                proxy.m_aabbMax = box.Maxs();
-            }
+            const bool isInLeaf = UpdateBox( body );
             return cIsAwake | ( body.getActivationState() == WANTS_DEACTIVATION ? 0 : cIsRestless ) |
                    ( isInLeaf ? 0 : cHasLeft );
         } );
+    std::vector<Body*> leaving;
     for ( std::size_t i = 0; i < count; ++i )
         if ( m_marks[i] & cHasLeft )
-            FindPairs( GetBody( i + 1 ) );
-    broadphase.m_sets[0].optimizeIncremental( 1 );
+            leaving.push_back( &GetBody( i + 1 ) );
+    FindPairs( leaving );
 }
 
-void World::FindPairs( Body& body )
+void World::MoveByHand( std::span<Body* const> bodies, PxVisitor<Body&> move )
+{
+    const std::vector<std::uint8_t> hasLeft = Mark( runInParallel, bodies.size(), cBodyChunk,
+        [&]( std::size_t i )
+        {
+            move( *bodies[i] );
+            return !UpdateBox( *bodies[i] );
+        } );
+    std::vector<Body*> leaving;
+    for ( std::size_t i = 0; i < bodies.size(); ++i )
+        if ( hasLeft[i] )
+            leaving.push_back( bodies[i] );
+    FindPairs( leaving );
+}
+
+void World::FindPairs( std::span<Body* const> bodies )
 {
     struct Finder final : btDbvt::ICollide
     {
-        void Process( const btDbvtNode* a, const btDbvtNode* b ) override
+        void Process( const btDbvtNode* leaf ) override
         {
-            if ( a != b )
-                pairs->addOverlappingPair(
-                    static_cast<btBroadphaseProxy*>( a->data ), static_cast<btBroadphaseProxy*>( b->data ) );
+            auto* const other = static_cast<btBroadphaseProxy*>( leaf->data );
+            if ( other != proxy && Body::Of( *other ).Meets( Body::Of( *proxy ) ) )
+                found.push_back( other );
         }
 
-        btOverlappingPairCache* pairs = nullptr;
-    } finder;
+        btBroadphaseProxy* proxy = nullptr;
+        std::vector<btBroadphaseProxy*> found;
+    };
 
-    finder.pairs = &pairs;
-    btDbvtVolume box = GetBox( body );
-    auto& proxy = static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
-    proxy.m_aabbMin = box.Mins();
-    proxy.m_aabbMax = box.Maxs();
     btDbvt& tree = broadphase.m_sets[btDbvtBroadphase::DYNAMIC_SET];
-    tree.update( proxy.leaf, box, body.getLinearVelocity() * ( cStepsAhead * getSolverInfo().m_timeStep ),
-        gDbvtMargin );
-    tree.collideTTpersistentStack( tree.m_root, proxy.leaf, finder );
+    for ( Body* body : bodies )
+    {
+        btDbvtVolume box = GetBox( *body );
+        tree.update( GetProxy( *body ).leaf, box,
+            body->getLinearVelocity() * ( cStepsAhead * getSolverInfo().m_timeStep ), gDbvtMargin );
+    }
+    tree.optimizeIncremental( 1 );
+
+    std::vector<Finder> finders( bodies.size() );
+    ForEach( runInParallel, bodies.size(), cSearchChunk,
+        [&]( std::size_t i )
+        {
+            finders[i].proxy = &GetProxy( *bodies[i] );
+            tree.collideTV( tree.m_root, GetProxy( *bodies[i] ).leaf->volume, finders[i] );
+        } );
+    for ( const Finder& finder : finders )
+        for ( btBroadphaseProxy* other : finder.found )
+            pairs.addOverlappingPair( finder.proxy, other );
 }
 
 void World::FindContacts( bool amongSleepers )
@@ -172,6 +231,7 @@ void World::FindContacts( bool amongSleepers )
     runInParallel( partCount,
         [&]( std::size_t part )
         {
+            Spare spare;
             std::vector<Touch> touches =
                 std::move( m_found[part] ); // lists side by side would share their lines
             touches.clear();

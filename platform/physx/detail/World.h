@@ -1,5 +1,6 @@
 #pragma once
 
+#include "../PxVisitor.h"
 #include "Body.h"
 #include "Solver.h"
 
@@ -27,7 +28,7 @@ struct PairFilter final : btOverlapFilterCallback
     }
 };
 
-/// Lets contacts of many pairs be found at once. The order in which their manifolds are made plays no part.
+/// Lets contacts of many pairs be found at once: it shares no lists and no pools between threads, as Bullet's own does.
 class Dispatcher final : public btCollisionDispatcher
 {
 public:
@@ -40,9 +41,6 @@ public:
     void releaseManifold( btPersistentManifold* manifold ) override;
     void* allocateCollisionAlgorithm( int size ) override;
     void freeCollisionAlgorithm( void* algorithm ) override;
-
-private:
-    std::mutex m_mutex; ///< guards Bullet's lists
 };
 
 /// What the world is made of, and so has to be there before it.
@@ -74,6 +72,9 @@ public:
 
     void Move( Body& body ) const;
 
+    /// Has a function move each of these bodies, many at once.
+    void MoveByHand( std::span<Body* const> bodies, PxVisitor<Body&> move );
+
     /// Sleepers keep the contacts that they had, unless they are asked for expressly.
     void FindContacts( bool amongSleepers = false );
 
@@ -86,8 +87,8 @@ private:
     /// Finds who is awake, and who is near whom.
     void Prepare();
 
-    /// For a body whose box has left its leaf in the search tree: moves that, and looks for new pairs.
-    void FindPairs( Body& body );
+    /// For bodies whose boxes have left their leaves in the search tree: moves those, and looks for new pairs.
+    void FindPairs( std::span<Body* const> bodies );
 
     void FindContacts( btBroadphasePair& pair );
     void Forget( btBroadphasePair& pair );
