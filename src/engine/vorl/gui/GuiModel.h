@@ -32,7 +32,7 @@ public:
         return wasThere;
     }
 
-    /// Whether something that screens have looked for is another among these values.
+    /// Whether something that screens have looked for is another among these values; true before the first change.
     bool Differs( const Database& values ) const
     {
         const auto isSame = [&]( StringHash key )
@@ -40,21 +40,20 @@ public:
             const ValueVariant *old = m_values.FindValueByHash( key ), *next = values.FindValueByHash( key );
             return old && next ? *old == *next : old == next;
         };
-        return m_hasNewKeys || !std::ranges::all_of( m_lookedFor, isSame );
+        return m_changeCount == 0 || !std::ranges::all_of( m_lookedFor, isSame );
     }
 
     /// Takes all these values in place of the present ones.
     void Assign( const Database& values )
     {
         m_values = values; // into the memory that it has
-        m_hasNewKeys = false;
         ++m_changeCount;
     }
 
     /// Null when there is no such key.
     const ValueVariant* Find( StringHash key ) const
     {
-        m_hasNewKeys |= m_lookedFor.insert( key ).second;
+        m_lookedFor.insert( key );
         return m_values.FindValueByHash( key );
     }
 
@@ -63,7 +62,6 @@ public:
 private:
     Database m_values;
     mutable FlatSet<StringHash> m_lookedFor;
-    mutable bool m_hasNewKeys = true; ///< since the last Assign
     std::uint64_t m_changeCount = 0;
 };
 
