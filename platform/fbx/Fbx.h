@@ -59,6 +59,14 @@ struct Mesh
     std::vector<Binding> bindings;
 };
 
+/// How a node is scaled with the node above it. Its translation always is.
+enum class Inheritance : std::uint8_t
+{
+    AxisByAxis, ///< each of its own axes as the same one above, however the two are turned
+    Whole,      ///< as if it were drawn on the node above: it can become slanted
+    None        ///< not at all, but still with the nodes further up
+};
+
 struct Node
 {
     std::string name;
@@ -68,7 +76,7 @@ struct Node
     std::vector<std::uint32_t> meshes;   ///< the same mesh can be used by several nodes
     bool step;                           ///< only a part (a pivot, say) of the placement of the node below
     bool joint;                          ///< neither a mesh nor a plain group: the bones are among these
-    bool ignoresScale;                   ///< of the node above it, but not of those further up
+    Inheritance inheritance;
 };
 
 struct Pose

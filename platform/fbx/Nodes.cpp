@@ -1,6 +1,8 @@
 #include "Nodes.h"
 
+#include <algorithm>
 #include <span>
+#include <utility>
 
 namespace Fbx
 {
@@ -24,7 +26,8 @@ NodeReader::NodeReader(
     for ( const aiAnimation* animation : std::span( source.mAnimations, source.mNumAnimations ) )
         for ( const aiNodeAnim* channel : std::span( animation->mChannels, animation->mNumChannels ) )
             if ( const auto name = View( channel->mNodeName ); name.find( StepMark ) != name.npos )
-                m_movedBySteps.insert( name.substr( 0, name.find( StepMark ) ) );
+                if ( const std::size_t place = GetPlace( name ); place < std::size( Steps ) )
+                    m_movedSteps[name.substr( 0, name.find( StepMark ) )][place] = name;
     Add( *source.mRootNode, std::nullopt, {}, {} );
 }
 
@@ -32,6 +35,23 @@ aiQuaternion NodeReader::GetCorrection( const aiString& node ) const
 {
     const auto found = m_postRotations.find( View( node ) );
     return found == m_postRotations.end() ? aiQuaternion() : found->second * found->second;
+}
+
+std::size_t NodeReader::GetPlace( std::string_view step )
+{
+    const std::size_t mark = step.find( StepMark );
+    return mark == step.npos
+               ? std::size( Steps )
+               : std::size_t( std::ranges::find( Steps, step.substr( mark + StepMark.size() ) ) - Steps );
+}
+
+std::uint32_t NodeReader::AddNode( Node node, std::string_view name )
+{
+    const std::uint32_t index = std::uint32_t( m_scene.nodes.size() );
+    if ( node.parent )
+        m_names.Add( name, index );
+    m_scene.nodes.push_back( std::move( node ) );
+    return index;
 }
 
 void NodeReader::Add( const aiNode& source, std::optional<std::uint32_t> parent, const aiMatrix4x4& placement,
@@ -51,13 +71,27 @@ void NodeReader::Add( const aiNode& source, std::optional<std::uint32_t> parent,
         return;
     }
     // Animations move most nodes as a whole, which then must not have steps.
-    if ( isStep && !m_movedBySteps.contains( name.substr( 0, mark ) ) )
+    const auto moved = m_movedSteps.find( name.substr( 0, mark ) );
+    if ( isStep && moved == m_movedSteps.end() )
     {
         if ( name.ends_with( "PostRotation" ) )
             m_postRotations[name.substr( 0, mark )] = aiQuaternion( aiMatrix3x3( source.mTransformation ) );
         for ( const aiNode* child : children )
             Add( *child, parent, placement * source.mTransformation, meshPlacement );
         return;
+    }
+
+    if ( moved != m_movedSteps.end() )
+    {
+        // The parser leaves out a helper that does nothing in the last animation, though an earlier one moves it.
+        const std::size_t place = GetPlace( name );
+        for ( std::size_t i = 0; i < place; ++i )
+            if ( const auto missing = std::exchange( moved->second[i], {} ); !missing.empty() )
+                parent = AddNode(
+                    { .parent = parent, .placement = Identity, .meshPlacement = Identity, .step = true },
+                    missing );
+        if ( isStep && place < std::size( Steps ) )
+            moved->second[place] = {};
     }
 
     bool isGroup = false;
@@ -67,17 +101,17 @@ void NodeReader::Add( const aiNode& source, std::optional<std::uint32_t> parent,
         source.mMetaData->Get( "IsNull", isGroup );
         source.mMetaData->Get( "InheritType", inheritance );
     }
-    const std::uint32_t index = std::uint32_t( m_scene.nodes.size() );
-    m_scene.nodes.push_back( { .name = isStep ? std::string() : ToName( m_uniqueNodes.GetTrueName( name ) ),
-        .parent = parent,
-        .placement = ToMatrix( placement * source.mTransformation ),
-        .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
-        .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
-        .step = isStep,
-        .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0,
-        .ignoresScale = inheritance == 2 } );
-    if ( parent )
-        m_names.Add( name, index );
+    const std::uint32_t index =
+        AddNode( { .name = isStep ? std::string() : ToName( m_uniqueNodes.GetTrueName( name ) ),
+                     .parent = parent,
+                     .placement = ToMatrix( placement * source.mTransformation ),
+                     .meshPlacement = isStep ? Identity : ToMatrix( meshPlacement ),
+                     .meshes = { source.mMeshes, source.mMeshes + source.mNumMeshes },
+                     .step = isStep,
+                     .joint = !isStep && !isGroup && parent && source.mNumMeshes == 0,
+                     .inheritance = inheritance >= 0 && inheritance <= 2 ? Inheritance( inheritance )
+                                                                         : Inheritance::Whole },
+            name );
     for ( const aiNode* child : children )
         Add( *child, index, {}, isStep ? meshPlacement : aiMatrix4x4() );
 }

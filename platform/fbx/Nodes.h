@@ -1,9 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -62,10 +62,20 @@ private:
     void Add( const aiNode& source, std::optional<std::uint32_t> parent, const aiMatrix4x4& placement,
         const aiMatrix4x4& meshPlacement );
 
+    /// The steps by which the parser places a node with pivots, in their order.
+    static constexpr std::string_view Steps[] = { "Translation", "RotationOffset", "RotationPivot",
+        "PreRotation", "Rotation", "PostRotation", "RotationPivotInverse", "ScalingOffset", "ScalingPivot",
+        "Scaling", "ScalingPivotInverse" };
+
+    static std::size_t GetPlace( std::string_view step );
+
+    std::uint32_t AddNode( Node node, std::string_view name );
+
     Scene& m_scene;
     NodeNames& m_names;
     const UniqueNodes& m_uniqueNodes;
-    std::set<std::string_view> m_movedBySteps;
+    /// By node, the names of the helpers that animations move, where their step has its place.
+    std::map<std::string_view, std::array<std::string_view, std::size( Steps )>> m_movedSteps;
     std::map<std::string_view, aiQuaternion> m_postRotations;
 };
 

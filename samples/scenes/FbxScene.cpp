@@ -121,8 +121,8 @@ FbxScene::Id FbxScene::AddNode(
         properties.Add( Property( "RotationActive", "bool", { 1 } ) );
     for ( const auto& [name, value] : placement.more )
         properties.Add( VectorProperty( name, value ) );
-    if ( placement.ignoresScale )
-        properties.Add( Property( "InheritType", "enum", { 2 } ) );
+    if ( placement.inheritType != 0 )
+        properties.Add( Property( "InheritType", "enum", { placement.inheritType } ) );
     node.Add( { "Culling", { std::string( "CullingOff" ) } } );
     Connect( id, parent );
     m_nodes[id] = { parent, placement };

@@ -32,8 +32,8 @@ public:
         Vector scaling{ 1, 1, 1 };
         /// Further vectors by their FBX names, for example "RotationPivot" or "GeometricTranslation".
         std::vector<std::pair<std::string, Vector>> more;
-        /// Whether the scale of the node above leaves this one's size alone.
-        bool ignoresScale = false;
+        /// How it is scaled with the node above it: 0 axis by axis, 1 as a whole, 2 not at all.
+        int32_t inheritType = 0;
     };
 
     /// Polygons with values for each of their corners.

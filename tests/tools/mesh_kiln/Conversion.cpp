@@ -334,23 +334,61 @@ TEST_F( ConversionTest, JointsTurnAboutTheirOwnAxes )
     }
 }
 
-TEST_F( ConversionTest, BonesThatIgnoreTheScaleAboveThemKeepTheirSize )
+TEST_F( ConversionTest, BonesAreScaledWithTheOneAboveAsTheSceneSays )
+{
+    const struct
+    {
+        std::int32_t inheritType;
+        Samples::Vector start, end;
+        Ogre::Vector3 size;
+    } cases[] = {
+        { 0, { 1, 1, 1 }, { 1, 3, 1 }, { 6, 2, 2 } },
+        { 1, { 1, 1, 1 }, { 1, 3, 1 }, { 2, 6, 2 } },
+        { 2, { 1, 1, 1 }, { 1, 3, 1 }, { 2, 2, 2 } },
+        { 2, { 1, 1, 1 }, { 3, 3, 3 }, { 2, 2, 2 } },
+        { 1, { 1, 2, 1 }, { 1, 6, 1 }, { 2, 6, 2 } },
+    };
+
+    for ( const auto& [inheritType, start, end, size] : cases )
+    {
+        FbxScene scene;
+        const auto body = scene.AddNode( "body", 0, { .translation = { 0, 10 * start[1], 0 } }, "Mesh" );
+        const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+        const auto spine = scene.AddNode( "spine", 0, { .scaling = start }, "LimbNode" );
+        const auto head = scene.AddNode( "head", spine,
+            { .translation = { 0, 10, 0 }, .rotation = { 0, 0, 90 }, .inheritType = inheritType },
+            "LimbNode" );
+        scene.AddSkin( shape, body, { { head, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+        scene.AddAnimation( "grow", { { spine, "Lcl Scaling", { 0, 1 }, { start, end } } } );
+        Convert( scene );
+        Ogre::AxisAlignedBox box;
+        for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
+                  *LoadSkeleton( m_folder / "model.skeleton" ), "grow", 1 ) )
+            box.merge( position );
+        EXPECT_LT( box.getCenter().distance( Ogre::Vector3( 0, 10 * float( end[1] ), 0 ) ), 1e-3 )
+            << inheritType << " " << box;
+        EXPECT_LT( box.getSize().distance( size ), 1e-3 ) << inheritType << " " << box;
+    }
+}
+
+TEST_F( ConversionTest, JointsWithPivotsMoveInEveryAnimation )
 {
     FbxScene scene;
-    const auto body = scene.AddNode( "body", 0, { .translation = { 0, 10, 0 } }, "Mesh" );
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
     const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
-    const auto spine = scene.AddNode( "spine", 0, {}, "LimbNode" );
-    const auto head =
-        scene.AddNode( "head", spine, { .translation = { 0, 10, 0 }, .ignoresScale = true }, "LimbNode" );
-    scene.AddSkin( shape, body, { { head, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
-    scene.AddAnimation( "grow", { { spine, "Lcl Scaling", { 0, 1 }, { { 1, 1, 1 }, { 3, 3, 3 } } } } );
+    const auto joint =
+        scene.AddNode( "joint", 0, { .more = { { "ScalingPivot", { 1, 0, 0 } } } }, "LimbNode" );
+    scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+    scene.AddAnimation( "grow", { { joint, "Lcl Scaling", { 0, 1 }, { { 1, 1, 1 }, { 3, 3, 3 } } },
+                                    { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 5, 0 } } } } );
+    scene.AddAnimation( "turn", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 0, 0, 90 } } } } );
     Convert( scene );
     Ogre::AxisAlignedBox box;
     for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
               *LoadSkeleton( m_folder / "model.skeleton" ), "grow", 1 ) )
         box.merge( position );
-    EXPECT_TRUE( box.getCenter().positionEquals( { 0, 30, 0 } ) ) << box;
-    EXPECT_TRUE( box.getSize().positionEquals( { 2, 2, 2 } ) ) << box;
+    EXPECT_LT( box.getCenter().distance( Ogre::Vector3( -2, 5, 0 ) ), 1e-3 ) << box;
+    EXPECT_LT( box.getSize().distance( Ogre::Vector3( 6, 6, 6 ) ), 1e-3 ) << box;
 }
 
 TEST_F( ConversionTest, AnimationsLastAsLongAsInTheScene )

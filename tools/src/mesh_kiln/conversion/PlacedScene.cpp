@@ -29,6 +29,18 @@ Ogre::Affine3 ToAffine( const Fbx::Matrix& matrix )
     return Ogre::Affine3( matrix.data() );
 }
 
+bool KeepsShape( const Ogre::Affine3& place )
+{
+    const Ogre::Matrix3 linear = place.linear();
+    const Ogre::Matrix3 square = linear.transpose() * linear;
+    const Ogre::Real size = square[0][0];
+    for ( int row = 0; row < 3; ++row )
+        for ( int column = 0; column < 3; ++column )
+            if ( std::abs( square[row][column] - ( row == column ? size : 0 ) ) > size * 1e-3f )
+                return false;
+    return true;
+}
+
 PlacedScene::PlacedScene( Fbx::Scene scene )
     : Fbx::Scene( std::move( scene ) )
     , axisTurn( GetAxisTurn( *this ) )
@@ -37,9 +49,8 @@ PlacedScene::PlacedScene( Fbx::Scene scene )
     for ( std::uint32_t i = 0; i < nodes.size(); ++i )
     {
         const std::optional<std::uint32_t> above = FindAbove( i );
-        places.push_back(
-            ( above ? places[*above] : axisTurn ) *
-            GetPlace( i, [this]( std::uint32_t step ) { return ToAffine( nodes[step].placement ); } ) );
+        places.push_back( GetPlace( i, above ? places[*above] : axisTurn,
+            [this]( std::uint32_t step ) { return ToAffine( nodes[step].placement ); } ) );
     }
 }
 
@@ -51,7 +62,8 @@ std::optional<std::uint32_t> PlacedScene::FindAbove( std::uint32_t node ) const
     return above;
 }
 
-Ogre::Affine3 PlacedScene::GetPlace( std::uint32_t node, const PlaceStep& placeStep ) const
+Ogre::Affine3 PlacedScene::GetPlace(
+    std::uint32_t node, const Ogre::Affine3& above, const PlaceStep& placeStep ) const
 {
     const auto join = [&]( std::uint32_t step )
     {
@@ -63,16 +75,30 @@ Ogre::Affine3 PlacedScene::GetPlace( std::uint32_t node, const PlaceStep& placeS
         }
         return out;
     };
-    Ogre::Affine3 out = join( node );
-    if ( const auto above = FindAbove( node ); above && nodes[node].ignoresScale )
+    Ogre::Affine3 own = join( node );
+    const auto parent = FindAbove( node );
+    if ( parent && nodes[node].inheritance == Fbx::Inheritance::None )
     {
-        const Ogre::Matrix3 scaled = join( *above ).linear();
-        Ogre::Matrix3 own = out.linear();
+        const Ogre::Matrix3 scaled = join( *parent ).linear();
+        Ogre::Matrix3 linear = own.linear();
         for ( int axis = 0; axis < 3; ++axis )
             if ( const Ogre::Real scale = scaled.GetColumn( axis ).length(); scale != 0 )
                 for ( int column = 0; column < 3; ++column )
-                    own[axis][column] /= scale;
-        out.set3x3Matrix( own );
+                    linear[axis][column] /= scale;
+        own.set3x3Matrix( linear );
+    }
+    Ogre::Affine3 out = above * own;
+    if ( parent && nodes[node].inheritance == Fbx::Inheritance::AxisByAxis && !KeepsShape( above ) &&
+         above.determinant() != 0 )
+    {
+        Ogre::Vector3 position, scale;
+        Ogre::Quaternion rotation;
+        above.decomposition( position, scale, rotation );
+        Ogre::Matrix3 turn, stretch = Ogre::Matrix3::ZERO;
+        rotation.ToRotationMatrix( turn );
+        for ( int axis = 0; axis < 3; ++axis )
+            stretch[axis][axis] = scale[axis];
+        out.set3x3Matrix( turn * own.linear() * stretch );
     }
     return out;
 }

@@ -12,6 +12,9 @@ namespace MeshKiln
 
 Ogre::Affine3 ToAffine( const Fbx::Matrix& matrix );
 
+/// Whether things only grow or shrink there as a whole, so that it does not matter how they are turned.
+bool KeepsShape( const Ogre::Affine3& place );
+
 /// A scene with the place of each node, as the engine sees it: x to the right and y up, lengths as in the
 /// file.
 struct PlacedScene : Fbx::Scene
@@ -21,10 +24,11 @@ struct PlacedScene : Fbx::Scene
     /// The next node above that is no step.
     std::optional<std::uint32_t> FindAbove( std::uint32_t node ) const;
 
-    /// Where a node stands, seen from the next one above that is no step, when its steps and that one's stand where
+    /// Where a node stands when the next one above that is no step stands at `above`, and the steps of both where
     /// the function says.
     using PlaceStep = std::function<Ogre::Affine3( std::uint32_t step )>;
-    Ogre::Affine3 GetPlace( std::uint32_t node, const PlaceStep& placeStep ) const;
+    Ogre::Affine3 GetPlace(
+        std::uint32_t node, const Ogre::Affine3& above, const PlaceStep& placeStep ) const;
 
     Ogre::Affine3 GetMeshPlace( std::uint32_t node ) const
     {

@@ -1,6 +1,7 @@
 #include "Rig.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <stdexcept>
 
@@ -51,6 +52,17 @@ Fbx::Pose Interpolate( const Fbx::Track& track, double seconds )
     return { mix( a.position, b.position ), { r.w, r.x, r.y, r.z }, mix( a.scale, b.scale ) };
 }
 
+/// The rotation in what also stretches.
+Ogre::Matrix3 GetTurn( const Ogre::Matrix3& linear )
+{
+    const Ogre::Real determinant = linear.determinant();
+    Ogre::Matrix3 out = linear * ( 1 / std::cbrt( determinant ) );
+    // Between a matrix and its inverse, turned over, lies one that is closer to a rotation.
+    for ( int i = 0; i < 30; ++i )
+        out = ( out + out.inverse().transpose() ) * 0.5f;
+    return out;
+}
+
 } // namespace
 
 Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
@@ -80,7 +92,7 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
         for ( ; above && !isBone[*above]; above = scene.FindAbove( *above ) )
             bone.path.insert( bone.path.begin(), *above );
         for ( std::uint32_t part : bone.path )
-            scene.GetPlace( part,
+            scene.GetPlace( part, Ogre::Affine3::IDENTITY,
                 [&]( std::uint32_t step )
                 {
                     bone.movers.push_back( step );
@@ -147,14 +159,41 @@ Rig::Pose Rig::Decompose( const Ogre::Affine3& place )
     return out;
 }
 
-Rig::Pose Rig::GetBindingPose( const Bone& bone ) const
+Rig::Pose Rig::GetPoseInModel( const Bone& bone, const Ogre::Affine3& place )
 {
-    return Decompose( bone.parent && bone.parent->binding.determinant() != 0
-                          ? bone.parent->binding.inverse() * bone.binding
-                          : bone.binding );
+    if ( bone.binding.determinant() == 0 || place.determinant() == 0 )
+        return Decompose( place );
+    const Ogre::Matrix3 change = ( place * bone.binding.inverse() ).linear();
+    const Ogre::Matrix3 turn = GetTurn( change ), stretch = turn.transpose() * change;
+    const Pose binding = Decompose( bone.binding );
+    return { place.getTrans(), Ogre::Quaternion( turn ) * binding.rotation,
+        Ogre::Vector3( stretch[0][0], stretch[1][1], stretch[2][2] ) * binding.scale };
 }
 
-Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds ) const
+Rig::Pose Rig::GetPoseBelow( const Pose& parent, const Pose& own )
+{
+    const Ogre::Quaternion back = parent.rotation.Inverse();
+    Pose out{ back * ( own.position - parent.position ), back * own.rotation, own.scale };
+    for ( int axis = 0; axis < 3; ++axis )
+        if ( parent.scale[axis] != 0 )
+        {
+            out.position[axis] /= parent.scale[axis];
+            out.scale[axis] /= parent.scale[axis];
+        }
+    return out;
+}
+
+Rig::Pose Rig::GetBindingPose( const Bone& bone ) const
+{
+    if ( !bone.parent || bone.parent->binding.determinant() == 0 )
+        return Decompose( bone.binding );
+    const Ogre::Affine3& above = bone.parent->binding;
+    return KeepsShape( above ) ? Decompose( above.inverse() * bone.binding )
+                               : GetPoseBelow( Decompose( above ), Decompose( bone.binding ) );
+}
+
+Ogre::Affine3 Rig::GetPlace(
+    const Bone& bone, Ogre::Affine3 above, const Tracks& tracks, double seconds ) const
 {
     const auto placeStep = [&]( std::uint32_t step )
     {
@@ -168,10 +207,57 @@ Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds )
         return Ogre::Affine3(
             ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) );
     };
-    Ogre::Affine3 place = bone.parent ? Ogre::Affine3::IDENTITY : m_scene.axisTurn;
     for ( std::uint32_t node : bone.path )
-        place = place * m_scene.GetPlace( node, placeStep );
-    return Decompose( place );
+        above = m_scene.GetPlace( node, above, placeStep );
+    return above;
+}
+
+Ogre::Affine3 Rig::GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const
+{
+    return GetPlace(
+        bone, bone.parent ? GetPlace( *bone.parent, tracks, seconds ) : m_scene.axisTurn, tracks, seconds );
+}
+
+std::vector<Rig::Motion> Rig::GetMotions( const Tracks& tracks ) const
+{
+    const auto keepsShape = []( const Fbx::Pose& pose ) {
+        return KeepsShape( { Ogre::Vector3::ZERO, Ogre::Quaternion::IDENTITY, ToVector( pose.scale ) } );
+    };
+    std::vector<Motion> out;
+    out.reserve( m_bones.size() );
+    for ( const Bone& bone : m_bones )
+    {
+        Motion& motion = out.emplace_back();
+        motion.isStretched = !KeepsShape( bone.binding );
+        for ( std::uint32_t node : bone.movers )
+            if ( const auto track = tracks.find( node ); track != tracks.end() )
+            {
+                const auto& [moved, times, poses] = *track->second;
+                motion.times.insert( times.begin(), times.end() );
+                motion.isStretched |= !std::ranges::all_of( poses, keepsShape );
+            }
+            else
+                motion.isStretched |= !KeepsShape( ToAffine( m_scene.nodes[node].placement ) );
+        if ( !bone.parent )
+            continue;
+        if ( const Motion& above = out[m_indices.at( bone.parent->node )]; above.isStretched )
+        {
+            motion.isStretched = true;
+            motion.times.insert( above.times.begin(), above.times.end() );
+        }
+    }
+    return out;
+}
+
+Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const
+{
+    if ( !isStretched )
+        return Decompose(
+            GetPlace( bone, bone.parent ? Ogre::Affine3::IDENTITY : m_scene.axisTurn, tracks, seconds ) );
+    const Pose own = GetPoseInModel( bone, GetPlace( bone, tracks, seconds ) );
+    if ( !bone.parent )
+        return own;
+    return GetPoseBelow( GetPoseInModel( *bone.parent, GetPlace( *bone.parent, tracks, seconds ) ), own );
 }
 
 bool Rig::IsNear( const Pose& a, const Pose& b )
@@ -187,25 +273,20 @@ void Rig::AddAnimation(
     Tracks tracks;
     for ( const Fbx::Track& track : animation.tracks )
         tracks[track.node] = &track;
-    const auto isMoved = [&]( const Bone& bone ) {
-        return std::ranges::any_of(
-            bone.movers, [&]( std::uint32_t node ) { return tracks.contains( node ); } );
-    };
-    if ( std::ranges::none_of( m_bones, isMoved ) )
+    std::vector<Motion> motions = GetMotions( tracks );
+    if ( std::ranges::all_of( motions, []( const Motion& motion ) { return motion.times.empty(); } ) )
         return;
 
     Ogre::Animation& out = *skeleton.createAnimation( name, Ogre::Real( animation.seconds ) );
     for ( std::uint16_t index = 0; index < m_bones.size(); ++index )
     {
         const Bone& bone = m_bones[index];
+        auto& [times, isStretched] = motions[index];
         const Pose binding = GetBindingPose( bone );
-        std::set<double> times{ 0 };
-        for ( std::uint32_t node : bone.movers )
-            if ( const auto track = tracks.find( node ); track != tracks.end() )
-                times.insert( track->second->seconds.begin(), track->second->seconds.end() );
         // It can stand still and yet elsewhere than when it was bound.
-        if ( !isMoved( bone ) && IsNear( GetPose( bone, tracks, 0 ), binding ) )
+        if ( times.empty() && IsNear( GetPose( bone, tracks, 0, isStretched ), binding ) )
             continue;
+        times.insert( 0 );
         // After its last key the library would turn back to the first one.
         if ( times.size() > 1 && *times.rbegin() < animation.seconds - 1e-4 )
             times.insert( animation.seconds );
@@ -213,7 +294,7 @@ void Rig::AddAnimation(
         Ogre::NodeAnimationTrack& track = *out.createNodeTrack( index, skeleton.getBone( index ) );
         for ( double seconds : times )
         {
-            const Pose pose = GetPose( bone, tracks, seconds );
+            const Pose pose = GetPose( bone, tracks, seconds, isStretched );
             Ogre::TransformKeyFrame& key = *track.createNodeKeyFrame( Ogre::Real( seconds ) );
             key.setTranslate( pose.position - binding.position );
             key.setRotation( binding.rotation.Inverse() * pose.rotation );

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -47,12 +48,26 @@ private:
         Ogre::Vector3 scale;
     };
 
+    /// What an animation does to a bone.
+    struct Motion
+    {
+        std::set<double> times;
+        bool isStretched = false; ///< it or one above grows in some directions more than in others
+    };
+
     using Tracks = std::map<std::uint32_t, const Fbx::Track*>;
 
     std::vector<bool> ChooseBones( std::uint32_t node, bool removeIdleBones ) const;
     static Pose Decompose( const Ogre::Affine3& place );
+    /// The engine scales axis by axis: those of the model as it was when the mesh was bound.
+    static Pose GetPoseInModel( const Bone& bone, const Ogre::Affine3& place );
+    static Pose GetPoseBelow( const Pose& parent, const Pose& own );
     Pose GetBindingPose( const Bone& bone ) const;
-    Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds ) const;
+    Ogre::Affine3 GetPlace(
+        const Bone& bone, Ogre::Affine3 above, const Tracks& tracks, double seconds ) const;
+    Ogre::Affine3 GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const;
+    std::vector<Motion> GetMotions( const Tracks& tracks ) const;
+    Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const;
     static bool IsNear( const Pose& a, const Pose& b );
     void AddAnimation(
         Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const;
