@@ -150,10 +150,11 @@ TEST_F( ConversionTest, PartsAttributesAndPlaceOfAMesh )
 TEST_F( ConversionTest, SeveralMeshesGetNamesOfTheirOwn )
 {
     FbxScene scene;
-    for ( const char* name : { "a/b", "a:b", "wall", "Wall_COLLISION", "floorCollision" } )
+    for ( const char* name : { "a/b", "a:b", "a_b_2", "wall", "Wall_COLLISION", "floorCollision" } )
         scene.AddGeometry( scene.AddNode( name, 0, {}, "Mesh" ), MakeBox( name, { 2, 2, 2 } ) );
-    EXPECT_THAT( Convert( scene ), ElementsAre( "model_a_b.mesh", "model_a_b_2.mesh", "model_wall.mesh",
-                                       "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
+    EXPECT_THAT(
+        Convert( scene ), ElementsAre( "model_a_b.mesh", "model_a_b_3.mesh", "model_a_b_2.mesh",
+                              "model_wall.mesh", "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
     const std::string cooked = ReadWholeFile( m_folder / "model_floorCollision.nxs" );
     EXPECT_EQ( cooked[0], 'C' );
     const auto mesh = physx::createTriangleMesh( std::span( cooked ).subspan( 1 ) );
@@ -163,7 +164,7 @@ TEST_F( ConversionTest, SeveralMeshesGetNamesOfTheirOwn )
 
     EXPECT_THAT( Convert( scene, { .exportMesh = false } ),
         ElementsAre( "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
-    EXPECT_THAT( Convert( scene, { .exportCollisions = false } ), testing::SizeIs( 3 ) );
+    EXPECT_THAT( Convert( scene, { .exportCollisions = false } ), testing::SizeIs( 4 ) );
 }
 
 TEST_F( ConversionTest, ZUpScenesStandUpright )

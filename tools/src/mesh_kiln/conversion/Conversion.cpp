@@ -113,16 +113,15 @@ std::vector<std::string> NameFiles(
     const std::string base = std::filesystem::path( input ).replace_extension().string();
     if ( models.size() == 1 )
         return { base };
-    UniqueNames names;
     std::vector<std::string> out;
     for ( std::uint32_t model : models )
     {
         std::string name = scene.nodes[model].name;
         std::ranges::replace_if(
             name, []( unsigned char c ) { return c < ' ' || std::strchr( "/\\:*?\"<>|", c ); }, '_' );
-        out.push_back( names.Take( base + "_" + name ) );
+        out.push_back( base + "_" + name );
     }
-    return out;
+    return MakeUnique( std::move( out ) );
 }
 
 std::string Count( std::size_t count, const std::string& one, const std::string& many )

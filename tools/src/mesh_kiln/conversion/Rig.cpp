@@ -105,11 +105,18 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
     }
 
     // The bones that the mesh was bound to keep their names. The ends of limbs often share one.
-    UniqueNames names;
+    std::vector<Bone*> order;
+    std::vector<std::string> names;
     for ( const bool isBound : { true, false } )
         for ( Bone& bone : m_bones )
             if ( bindings.contains( bone.node ) == isBound )
-                bone.name = names.Take( scene.nodes[bone.node].name );
+            {
+                order.push_back( &bone );
+                names.push_back( scene.nodes[bone.node].name );
+            }
+    names = MakeUnique( std::move( names ) );
+    for ( std::size_t i = 0; i < order.size(); ++i )
+        order[i]->name = std::move( names[i] );
 }
 
 std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) const
@@ -324,14 +331,16 @@ Ogre::SkeletonPtr Rig::MakeSkeleton( const std::string& name ) const
     }
     out->setBindingPose();
 
-    UniqueNames names;
+    std::vector<std::string> names;
     for ( const Fbx::Animation& animation : m_scene.animations )
     {
         // Some programs put the name of the rig before that of the animation: "rig|walk".
         const auto parts = Vorl::SplitStringAnyOf( animation.name, "|", true );
-        AddAnimation(
-            *out, names.Take( std::string( parts.empty() ? "animation" : parts.back() ) ), animation );
+        names.emplace_back( parts.empty() ? "animation" : parts.back() );
     }
+    names = MakeUnique( std::move( names ) );
+    for ( std::size_t i = 0; i < names.size(); ++i )
+        AddAnimation( *out, names[i], m_scene.animations[i] );
     return out;
 }
 

@@ -1,26 +1,27 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace MeshKiln
 {
 
-/// Hands out names of which no two are the same.
-class UniqueNames
+/// Tells equal names apart by "_2", "_3" and so on. The first of them stays as it is, and so does every name that
+/// nobody else has.
+inline std::vector<std::string> MakeUnique( std::vector<std::string> names )
 {
-public:
-    /// The name itself, or with "_2", "_3" and so on when it is taken.
-    std::string Take( const std::string& name )
-    {
-        std::string unique = name;
-        for ( int i = 2; !m_taken.insert( unique ).second; ++i )
-            unique = name + "_" + std::to_string( i );
-        return unique;
-    }
-
-private:
-    std::set<std::string> m_taken;
-};
+    std::set<std::string> taken( names.begin(), names.end() );
+    std::map<std::string, int> counts;
+    for ( std::string& name : names )
+        if ( int& count = counts[name]; ++count > 1 )
+        {
+            const std::string shared = name;
+            while ( !taken.insert( name = shared + "_" + std::to_string( count ) ).second )
+                ++count;
+        }
+    return names;
+}
 
 } // namespace MeshKiln
