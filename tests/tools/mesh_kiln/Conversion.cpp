@@ -372,6 +372,27 @@ TEST_F( ConversionTest, BonesAreScaledWithTheOneAboveAsTheSceneSays )
     }
 }
 
+TEST_F( ConversionTest, JointsSwingRoundTheirPivots )
+{
+    FbxScene scene;
+    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+    const auto joint =
+        scene.AddNode( "joint", 0, { .more = { { "RotationPivot", { 0, 10, 0 } } } }, "LimbNode" );
+    scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+    scene.AddAnimation( "swing", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, -90 }, { 0, 0, 90 } } } } );
+    Convert( scene );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    for ( const float seconds : { 0.f, 0.25f, 0.4f, 0.5f, 0.9f } )
+    {
+        Ogre::AxisAlignedBox box;
+        for ( const Ogre::Vector3& position : GetPositions( *mesh, *skeleton, "swing", seconds ) )
+            box.merge( position );
+        EXPECT_NEAR( box.getCenter().distance( { 0, 10, 0 } ), 10, 0.05 ) << "at " << seconds;
+    }
+}
+
 TEST_F( ConversionTest, JointsWithPivotsMoveInEveryAnimation )
 {
     FbxScene scene;

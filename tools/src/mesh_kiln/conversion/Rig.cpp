@@ -31,27 +31,6 @@ Ogre::Quaternion ToQuaternion( const Fbx::Vector4& q )
     return { q[0], q[1], q[2], q[3] };
 }
 
-Fbx::Pose Interpolate( const Fbx::Track& track, double seconds )
-{
-    const std::size_t next =
-        std::size_t( std::ranges::lower_bound( track.seconds, seconds ) - track.seconds.begin() );
-    if ( next == 0 || next == track.seconds.size() )
-        return track.poses[next == 0 ? 0 : next - 1];
-    const double start = track.seconds[next - 1];
-    const float part = float( ( seconds - start ) / ( track.seconds[next] - start ) );
-    const Fbx::Pose &a = track.poses[next - 1], &b = track.poses[next];
-    const auto mix = [&]( const Fbx::Vector3& from, const Fbx::Vector3& to )
-    {
-        Fbx::Vector3 out;
-        for ( int i = 0; i < 3; ++i )
-            out[i] = from[i] + ( to[i] - from[i] ) * part;
-        return out;
-    };
-    const Ogre::Quaternion r =
-        Ogre::Quaternion::Slerp( part, ToQuaternion( a.rotation ), ToQuaternion( b.rotation ), true );
-    return { mix( a.position, b.position ), { r.w, r.x, r.y, r.z }, mix( a.scale, b.scale ) };
-}
-
 /// The rotation in what also stretches.
 Ogre::Matrix3 GetTurn( const Ogre::Matrix3& linear )
 {
@@ -207,12 +186,12 @@ Ogre::Affine3 Rig::GetPlace(
         const auto track = tracks.find( step );
         if ( track == tracks.end() )
             return ToAffine( m_scene.nodes[step].placement );
-        Fbx::Pose pose = Interpolate( *track->second, seconds );
+        Pose pose = GetPose( *track->second, seconds );
         // A scale of 0, which hides a bone, would lose the rotation.
-        for ( float& scale : pose.scale )
-            scale = scale == 0 ? 1e-6f : scale;
-        return Ogre::Affine3(
-            ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) );
+        for ( int axis = 0; axis < 3; ++axis )
+            if ( pose.scale[axis] == 0 )
+                pose.scale[axis] = 1e-6f;
+        return Ogre::Affine3( pose.position, pose.rotation, pose.scale );
     };
     for ( std::uint32_t node : bone.path )
         above = m_scene.GetPlace( node, above, placeStep );
@@ -223,6 +202,29 @@ Ogre::Affine3 Rig::GetPlace( const Bone& bone, const Tracks& tracks, double seco
 {
     return GetPlace(
         bone, bone.parent ? GetPlace( *bone.parent, tracks, seconds ) : m_scene.axisTurn, tracks, seconds );
+}
+
+Rig::Pose Rig::Interpolate( const Pose& a, const Pose& b, float part )
+{
+    return { a.position + ( b.position - a.position ) * part,
+        Ogre::Quaternion::Slerp( part, a.rotation, b.rotation, true ),
+        a.scale + ( b.scale - a.scale ) * part };
+}
+
+Rig::Pose Rig::GetPose( const Fbx::Track& track, double seconds )
+{
+    const auto get = [&]( std::size_t key ) -> Pose
+    {
+        const Fbx::Pose& pose = track.poses[key];
+        return { ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) };
+    };
+    const std::size_t next =
+        std::size_t( std::ranges::lower_bound( track.seconds, seconds ) - track.seconds.begin() );
+    if ( next == 0 || next == track.seconds.size() )
+        return get( next == 0 ? 0 : next - 1 );
+    const double start = track.seconds[next - 1];
+    return Interpolate(
+        get( next - 1 ), get( next ), float( ( seconds - start ) / ( track.seconds[next] - start ) ) );
 }
 
 std::vector<Rig::Motion> Rig::GetMotions( const Tracks& tracks ) const
@@ -274,6 +276,20 @@ bool Rig::IsNear( const Pose& a, const Pose& b )
            a.scale.positionEquals( b.scale, 1e-4f ) && a.rotation.equals( b.rotation, Ogre::Radian( 1e-3f ) );
 }
 
+void Rig::AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose )
+{
+    constexpr double Frame = 1.0 / 30;
+    for ( auto next = std::next( times.begin() ); next != times.end(); )
+    {
+        const double start = *std::prev( next ), end = *next, middle = ( start + end ) / 2;
+        if ( end - start < 1.5 * Frame ||
+             IsNear( getPose( middle ), Interpolate( getPose( start ), getPose( end ), 0.5f ) ) )
+            ++next;
+        else
+            next = times.insert( middle ).first;
+    }
+}
+
 void Rig::AddAnimation(
     Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const
 {
@@ -297,6 +313,9 @@ void Rig::AddAnimation(
         // After its last key the library would turn back to the first one.
         if ( times.size() > 1 && *times.rbegin() < animation.seconds - 1e-4 )
             times.insert( animation.seconds );
+
+        AddTimesOfCurves(
+            times, [&]( double seconds ) { return GetPose( bone, tracks, seconds, isStretched ); } );
 
         Ogre::NodeAnimationTrack& track = *out.createNodeTrack( index, skeleton.getBone( index ) );
         for ( double seconds : times )

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -68,7 +69,12 @@ private:
     Ogre::Affine3 GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const;
     std::vector<Motion> GetMotions( const Tracks& tracks ) const;
     Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const;
+    static Pose Interpolate( const Pose& a, const Pose& b, float part );
+    static Pose GetPose( const Fbx::Track& track, double seconds );
     static bool IsNear( const Pose& a, const Pose& b );
+    /// Between two keys the engine moves a bone straight ahead. One that turns about a point elsewhere, such as a
+    /// pivot, needs more of them.
+    static void AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose );
     void AddAnimation(
         Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const;
 
