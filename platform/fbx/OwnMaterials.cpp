@@ -60,9 +60,12 @@ void GiveOwnMaterials( Scene& scene, std::string& file,
             if ( materials.empty() )
                 materials = ReadMaterials( scene.nodes.size(), file, findNode );
             const std::vector<std::string>&theirs = materials[*owner], &own = materials[i];
-            const auto place =
-                std::size_t( std::ranges::find( theirs, scene.meshes[mesh].material ) - theirs.begin() );
-            if ( place >= theirs.size() || place >= own.size() || own[place] == theirs[place] )
+            const std::string& material = scene.meshes[mesh].material;
+            const auto place = std::size_t( std::ranges::find( theirs, material ) - theirs.begin() );
+            // Where the first node has no materials, only a mesh in one piece tells which one it means.
+            const bool isKnown =
+                place < theirs.size() || ( theirs.empty() && scene.nodes[i].meshes.size() == 1 );
+            if ( !isKnown || place >= own.size() || own[place] == material )
                 continue;
             const auto [copy, isNew] =
                 copies.try_emplace( { mesh, own[place] }, std::uint32_t( scene.meshes.size() ) );

@@ -257,6 +257,20 @@ TEST_P( ImportForm, NodesThatShareAMeshHaveMaterialsOfTheirOwn )
     EXPECT_EQ( read.meshes.size(), 3u ) << "nodes with the same materials still share";
 }
 
+TEST_P( ImportForm, ANodeHasItsMaterialThoughTheFirstWithItsMeshHasNone )
+{
+    FbxScene scene;
+    const auto shape =
+        scene.AddGeometry( scene.AddNode( "bare", 0, {}, "Mesh" ), MakeBox( "shape", { 2, 2, 2 } ) );
+    const auto knob = scene.AddNode( "knob", 0, {}, "Mesh" );
+    scene.Attach( shape, knob );
+    scene.AddMaterial( knob, "brass" );
+    const Fbx::Scene read = Import( scene, GetParam() );
+    for ( const Fbx::Node& node : read.nodes )
+        for ( const std::uint32_t mesh : node.meshes )
+            EXPECT_EQ( read.meshes[mesh].material, node.name == "knob" ? "brass" : "" );
+}
+
 TEST_P( ImportForm, NodesOfOneNameAreToldApart )
 {
     FbxScene scene;
