@@ -159,3 +159,19 @@ TEST( BoxTree, FindsWhatTestingAllWouldWhileBoxesComeMoveAndGo )
         ASSERT_EQ( std::vector( found.begin(), found.end() ), expected ) << round;
     }
 }
+
+// Directional shadows are as deep as these bounds.
+TEST( BoxTree, WhatIsGoneNoLongerCountsForItsBounds )
+{
+    BoxTree tree;
+    for ( std::uint32_t i = 0; i < 3; ++i )
+    {
+        tree.Add( Entity( i, 0 ) );
+        tree.SetBox( Entity( i, 0 ), { { float( i ), i == 2 ? 5000.0f : 0, 0 }, Vector3( 1 ) } );
+    }
+    tree.Update();
+    EXPECT_GT( tree.GetBounds().GetMax().y, 5000 );
+    tree.Remove( Entity( 2, 0 ) );
+    tree.Update();
+    EXPECT_LT( tree.GetBounds().GetMax().y, 2 );
+}

@@ -63,7 +63,8 @@ void BoxTree::Remove( Entity ent )
 
 void BoxTree::Put( Entity ent, const Math::Aabb& box, std::uint32_t block )
 {
-    auto& [room, boxes, entities] = m_blocks[block];
+    auto& [room, boxes, entities, hasChanged] = m_blocks[block];
+    hasChanged = true;
     m_slots[ent.GetIndex()] = { ent, block, std::uint32_t( boxes.size() ) };
     boxes.push_back( box );
     entities.push_back( ent );
@@ -71,7 +72,8 @@ void BoxTree::Put( Entity ent, const Math::Aabb& box, std::uint32_t block )
 
 Math::Aabb BoxTree::Take( Slot slot )
 {
-    auto& [room, boxes, entities] = m_blocks[slot.block];
+    auto& [room, boxes, entities, hasChanged] = m_blocks[slot.block];
+    hasChanged = true;
     const Math::Aabb taken = std::exchange( boxes[slot.index], boxes.back() );
     entities[slot.index] = entities.back();
     m_slots[entities.back().GetIndex()].index = slot.index;
@@ -103,10 +105,7 @@ void BoxTree::Update()
     std::sort( m_strays.begin(), m_strays.end() ); // the workers have brought them in any order
     for ( const Entity ent : m_strays )
         if ( const Slot* const slot = Find( ent ) )
-        {
-            m_blocks[slot->block].room = {};
             Place( ent, Take( *slot ) );
-        }
     m_strays.clear();
     // Where all moves on, empty blocks are left behind.
     const auto isEmpty = []( const Block& block ) { return block.boxes.empty(); };
@@ -124,7 +123,6 @@ void BoxTree::Place( Entity ent, const Math::Aabb& box )
         node = m_nodes[node].next + ( box.center.*m_nodes[node].axis > m_nodes[node].border );
     const std::uint32_t index = m_nodes[node].next;
     Put( ent, box, index );
-    m_blocks[index].room = {};
     // Where all are at one place that fails, so it is not tried each time.
     if ( const std::size_t count = m_blocks[index].boxes.size();
          count > cMostEntries && std::has_single_bit( count - 1 ) )
@@ -165,14 +163,17 @@ void BoxTree::PlaceAll()
 void BoxTree::MeasureRooms()
 {
     for ( Block& block : std::span( m_blocks ).subspan( cFirstBlock ) )
-        if ( block.room.IsEmpty() && !block.boxes.empty() )
-        {
-            for ( const Math::Aabb& box : block.boxes )
-                block.room.Merge( box );
-            const Math::Vector3& half = block.room.halfExtents;
+    {
+        if ( !std::exchange( block.hasChanged, false ) )
+            continue;
+        block.room = {};
+        for ( const Math::Aabb& box : block.boxes )
+            block.room.Merge( box );
+        const Math::Vector3& half = block.room.halfExtents;
+        if ( !block.boxes.empty() )
             block.room.halfExtents +=
                 Math::Vector3( cLeastRoom + cRoomPerSize * std::max( { half.x, half.y, half.z } ) );
-        }
+    }
 }
 
 void BoxTree::Query( const Math::Frustum& frustum, Vector<Entity>& entities ) const

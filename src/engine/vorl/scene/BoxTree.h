@@ -44,9 +44,10 @@ public:
 private:
     struct Block
     {
-        Math::Aabb room; ///< around all of its boxes; empty where there are none, or until it is measured
+        Math::Aabb room; ///< around all of its boxes; empty where there are none
         Vector<Math::Aabb> boxes;
         Vector<Entity> entities; ///< theirs
+        bool hasChanged = false; ///< so that its room has to be measured
     };
 
     /// Parts space at a right angle to an axis, or names the block for what is there.
