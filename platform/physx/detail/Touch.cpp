@@ -20,7 +20,7 @@ Touch::Touch( btPersistentManifold& contacts, std::uint32_t part )
     std::uint64_t mixed = Body::Of( contacts.getBody0() ).name * 0x9E3779B97F4A7C15 +
                           Body::Of( contacts.getBody1() ).name * 0xC2B2AE3D27D4EB4F +
                           std::uint64_t( contacts.getContactPoint( 0 ).m_lifeTime ) * 0x165667B19E3779F9 +
-                          part * 0x27D4EB2F165667C5;
+                          std::uint64_t( part ) * 0x27D4EB2F165667C5;
     mixed = ( mixed ^ mixed >> 32 ) * 0xD6E8FEB86659FD93;
     order = isLast << 63 | mixed >> 1;
 }
@@ -41,8 +41,8 @@ void Motion::Store( Body& body, const btContactSolverInfo& info ) const
     if ( way.isZero() && turned.isZero() )
         return;
     btTransform pose;
-    btTransformUtil::integrateTransform( body.getWorldTransform(), way,
-        body.FromSpin( turned ) * info.m_splitImpulseTurnErp, info.m_timeStep, pose );
+    btTransformUtil::integrateTransform(
+        body.getWorldTransform(), way, body.FromSpin( turned ), info.m_timeStep, pose );
     body.setWorldTransform( pose );
 }
 

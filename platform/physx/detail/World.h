@@ -43,11 +43,17 @@ public:
     void freeCollisionAlgorithm( void* algorithm ) override;
 };
 
+/// The dispatcher does without Bullet's pools, which would take megabytes.
+struct SmallestPools : btDefaultCollisionConstructionInfo
+{
+    SmallestPools() { m_defaultMaxPersistentManifoldPoolSize = m_defaultMaxCollisionAlgorithmPoolSize = 1; }
+};
+
 /// What the world is made of, and so has to be there before it.
 struct WorldParts
 {
     PxParallelRunner runInParallel;
-    btDefaultCollisionConfiguration configuration;
+    btDefaultCollisionConfiguration configuration{ SmallestPools() };
     Dispatcher dispatcher{ &configuration };
     PairFilter filter;
     PairCache pairs;
