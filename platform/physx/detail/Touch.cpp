@@ -41,8 +41,8 @@ void Motion::Store( Body& body, const btContactSolverInfo& info ) const
     if ( way.isZero() && turned.isZero() )
         return;
     btTransform pose;
-    btTransformUtil::integrateTransform(
-        body.getWorldTransform(), way, body.FromSpin( turned ), info.m_timeStep, pose );
+    btTransformUtil::integrateTransform( body.getWorldTransform(), way,
+        body.FromSpin( turned ) * info.m_splitImpulseTurnErp, info.m_timeStep, pose );
     body.setWorldTransform( pose );
 }
 
