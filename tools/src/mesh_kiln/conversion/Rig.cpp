@@ -1,8 +1,6 @@
 #include "Rig.h"
 
 #include <algorithm>
-#include <cmath>
-#include <set>
 #include <stdexcept>
 
 #include <OgreAnimation.h>
@@ -17,32 +15,6 @@
 
 namespace MeshKiln
 {
-
-namespace
-{
-
-Ogre::Vector3 ToVector( const Fbx::Vector3& v )
-{
-    return { v[0], v[1], v[2] };
-}
-
-Ogre::Quaternion ToQuaternion( const Fbx::Vector4& q )
-{
-    return { q[0], q[1], q[2], q[3] };
-}
-
-/// The rotation in what also stretches.
-Ogre::Matrix3 GetTurn( const Ogre::Matrix3& linear )
-{
-    const Ogre::Real determinant = linear.determinant();
-    Ogre::Matrix3 out = linear * ( 1 / std::cbrt( determinant ) );
-    // Between a matrix and its inverse, turned over, lies one that is closer to a rotation.
-    for ( int i = 0; i < 30; ++i )
-        out = ( out + out.inverse().transpose() ) * 0.5f;
-    return out;
-}
-
-} // namespace
 
 Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
     : m_scene( scene )
@@ -136,16 +108,7 @@ std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) c
     return out;
 }
 
-Rig::Pose Rig::Decompose( const Ogre::Affine3& place )
-{
-    Pose out{ place.getTrans(), Ogre::Quaternion::IDENTITY, Ogre::Vector3::ZERO };
-    // What has no size has no rotation either.
-    if ( place.determinant() != 0 )
-        place.decomposition( out.position, out.scale, out.rotation );
-    return out;
-}
-
-Rig::Pose Rig::GetPoseInModel( const Bone& bone, const Ogre::Affine3& place )
+Pose Rig::GetPoseInModel( const Bone& bone, const Ogre::Affine3& place )
 {
     if ( bone.binding.determinant() == 0 || place.determinant() == 0 )
         return Decompose( place );
@@ -156,20 +119,7 @@ Rig::Pose Rig::GetPoseInModel( const Bone& bone, const Ogre::Affine3& place )
         Ogre::Vector3( stretch[0][0], stretch[1][1], stretch[2][2] ) * binding.scale };
 }
 
-Rig::Pose Rig::GetPoseBelow( const Pose& parent, const Pose& own )
-{
-    const Ogre::Quaternion back = parent.rotation.Inverse();
-    Pose out{ back * ( own.position - parent.position ), back * own.rotation, own.scale };
-    for ( int axis = 0; axis < 3; ++axis )
-        if ( parent.scale[axis] != 0 )
-        {
-            out.position[axis] /= parent.scale[axis];
-            out.scale[axis] /= parent.scale[axis];
-        }
-    return out;
-}
-
-Rig::Pose Rig::GetBindingPose( const Bone& bone ) const
+Pose Rig::GetBindingPose( const Bone& bone ) const
 {
     if ( !bone.parent || bone.parent->binding.determinant() == 0 )
         return Decompose( bone.binding );
@@ -186,7 +136,7 @@ Ogre::Affine3 Rig::GetPlace(
         const auto track = tracks.find( step );
         if ( track == tracks.end() )
             return ToAffine( m_scene.nodes[step].placement );
-        Pose pose = GetPose( *track->second, seconds );
+        Pose pose = GetPoseAt( *track->second, seconds );
         // A scale of 0, which hides a bone, would lose the rotation.
         for ( int axis = 0; axis < 3; ++axis )
             if ( pose.scale[axis] == 0 )
@@ -204,33 +154,12 @@ Ogre::Affine3 Rig::GetPlace( const Bone& bone, const Tracks& tracks, double seco
         bone, bone.parent ? GetPlace( *bone.parent, tracks, seconds ) : m_scene.axisTurn, tracks, seconds );
 }
 
-Rig::Pose Rig::Interpolate( const Pose& a, const Pose& b, float part )
-{
-    return { a.position + ( b.position - a.position ) * part,
-        Ogre::Quaternion::Slerp( part, a.rotation, b.rotation, true ),
-        a.scale + ( b.scale - a.scale ) * part };
-}
-
-Rig::Pose Rig::GetPose( const Fbx::Track& track, double seconds )
-{
-    const auto get = [&]( std::size_t key ) -> Pose
-    {
-        const Fbx::Pose& pose = track.poses[key];
-        return { ToVector( pose.position ), ToQuaternion( pose.rotation ), ToVector( pose.scale ) };
-    };
-    const std::size_t next =
-        std::size_t( std::ranges::lower_bound( track.seconds, seconds ) - track.seconds.begin() );
-    if ( next == 0 || next == track.seconds.size() )
-        return get( next == 0 ? 0 : next - 1 );
-    const double start = track.seconds[next - 1];
-    return Interpolate(
-        get( next - 1 ), get( next ), float( ( seconds - start ) / ( track.seconds[next] - start ) ) );
-}
-
 std::vector<Rig::Motion> Rig::GetMotions( const Tracks& tracks ) const
 {
-    const auto keepsShape = []( const Fbx::Pose& pose ) {
-        return KeepsShape( { Ogre::Vector3::ZERO, Ogre::Quaternion::IDENTITY, ToVector( pose.scale ) } );
+    const auto keepsShape = []( const Fbx::Pose& pose )
+    {
+        return KeepsShape(
+            { Ogre::Vector3::ZERO, Ogre::Quaternion::IDENTITY, Ogre::Vector3( pose.scale.data() ) } );
     };
     std::vector<Motion> out;
     out.reserve( m_bones.size() );
@@ -258,7 +187,7 @@ std::vector<Rig::Motion> Rig::GetMotions( const Tracks& tracks ) const
     return out;
 }
 
-Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const
+Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const
 {
     if ( !isStretched )
         return Decompose(
@@ -267,27 +196,6 @@ Rig::Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, 
     if ( !bone.parent )
         return own;
     return GetPoseBelow( GetPoseInModel( *bone.parent, GetPlace( *bone.parent, tracks, seconds ) ), own );
-}
-
-bool Rig::IsNear( const Pose& a, const Pose& b )
-{
-    const Ogre::Real size = 1 + a.position.length();
-    return a.position.positionEquals( b.position, size * 1e-4f ) &&
-           a.scale.positionEquals( b.scale, 1e-4f ) && a.rotation.equals( b.rotation, Ogre::Radian( 1e-3f ) );
-}
-
-void Rig::AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose )
-{
-    constexpr double Frame = 1.0 / 30;
-    for ( auto next = std::next( times.begin() ); next != times.end(); )
-    {
-        const double start = *std::prev( next ), end = *next, middle = ( start + end ) / 2;
-        if ( end - start < 1.5 * Frame ||
-             IsNear( getPose( middle ), Interpolate( getPose( start ), getPose( end ), 0.5f ) ) )
-            ++next;
-        else
-            next = times.insert( middle ).first;
-    }
 }
 
 void Rig::AddAnimation(

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "PlacedScene.h"
+#include "Pose.h"
 
 namespace MeshKiln
 {
@@ -41,14 +41,6 @@ private:
         Ogre::Affine3 binding;             ///< where it stood in the scene when the mesh was bound to it
     };
 
-    /// Position, rotation and scale relative to the bone above.
-    struct Pose
-    {
-        Ogre::Vector3 position;
-        Ogre::Quaternion rotation;
-        Ogre::Vector3 scale;
-    };
-
     /// What an animation does to a bone.
     struct Motion
     {
@@ -59,22 +51,14 @@ private:
     using Tracks = std::map<std::uint32_t, const Fbx::Track*>;
 
     std::vector<bool> ChooseBones( std::uint32_t node, bool removeIdleBones ) const;
-    static Pose Decompose( const Ogre::Affine3& place );
     /// The engine scales axis by axis: those of the model as it was when the mesh was bound.
     static Pose GetPoseInModel( const Bone& bone, const Ogre::Affine3& place );
-    static Pose GetPoseBelow( const Pose& parent, const Pose& own );
     Pose GetBindingPose( const Bone& bone ) const;
     Ogre::Affine3 GetPlace(
         const Bone& bone, Ogre::Affine3 above, const Tracks& tracks, double seconds ) const;
     Ogre::Affine3 GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const;
     std::vector<Motion> GetMotions( const Tracks& tracks ) const;
     Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const;
-    static Pose Interpolate( const Pose& a, const Pose& b, float part );
-    static Pose GetPose( const Fbx::Track& track, double seconds );
-    static bool IsNear( const Pose& a, const Pose& b );
-    /// Between two keys the engine moves a bone straight ahead. One that turns about a point elsewhere, such as a
-    /// pivot, needs more of them.
-    static void AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose );
     void AddAnimation(
         Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const;
 
