@@ -161,17 +161,23 @@ TEST( BoxTree, FindsWhatTestingAllWouldWhileBoxesComeMoveAndGo )
 }
 
 // Directional shadows are as deep as these bounds.
-TEST( BoxTree, WhatIsGoneNoLongerCountsForItsBounds )
+TEST( BoxTree, WhereNothingIsAnyMoreDoesNotCountForItsBounds )
 {
+    const Entity house( 0, 0 ), bird( 1, 0 );
     BoxTree tree;
-    for ( std::uint32_t i = 0; i < 3; ++i )
+    tree.Add( house );
+    tree.Add( bird );
+    const auto getHeight = [&]( float ofBird )
     {
-        tree.Add( Entity( i, 0 ) );
-        tree.SetBox( Entity( i, 0 ), { { float( i ), i == 2 ? 5000.0f : 0, 0 }, Vector3( 1 ) } );
-    }
-    tree.Update();
-    EXPECT_GT( tree.GetBounds().GetMax().y, 5000 );
-    tree.Remove( Entity( 2, 0 ) );
-    tree.Update();
-    EXPECT_LT( tree.GetBounds().GetMax().y, 2 );
+        tree.SetBox( house, { {}, Vector3( 1 ) } );
+        tree.SetBox( bird, { { 5, ofBird, 0 }, Vector3( 1 ) } );
+        for ( int i = 0; i < 3; ++i )
+            tree.Update();
+        return tree.GetBounds().GetMax().y;
+    };
+    EXPECT_GT( getHeight( 5000 ), 5000 );
+    EXPECT_LT( getHeight( 0 ), 2 );
+    EXPECT_GT( getHeight( 5000 ), 5000 );
+    tree.Remove( bird );
+    EXPECT_LT( getHeight( 0 ), 2 );
 }

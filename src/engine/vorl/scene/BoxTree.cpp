@@ -111,6 +111,8 @@ void BoxTree::Update()
     const auto isEmpty = []( const Block& block ) { return block.boxes.empty(); };
     if ( std::ranges::count_if( m_blocks, isEmpty ) > std::ssize( m_blocks ) / 2 + 1 )
         PlaceAll();
+    // What moves within its room never makes that smaller, so each block has its turn.
+    m_blocks[m_updateCount++ % m_blocks.size()].hasChanged = true;
     MeasureRooms();
 }
 

@@ -38,7 +38,7 @@ public:
     /// Empty for one that has none.
     Math::Aabb GetBox( Entity ent ) const;
 
-    /// Around all boxes, and a little more.
+    /// Around all boxes, and a little more. Where something was before counts for some updates.
     Math::Aabb GetBounds() const;
 
 private:
@@ -80,6 +80,7 @@ private:
     std::vector<Slot> m_slots; ///< by the index of the entity
     std::vector<Block> m_blocks = std::vector<Block>( cFirstBlock + 1 );
     std::vector<Node> m_nodes{ { .next = cFirstBlock } };
+    std::size_t m_updateCount = 0;
     std::mutex m_mutex;      ///< guards the next one
     Vector<Entity> m_strays; ///< those that have left their room
 };
