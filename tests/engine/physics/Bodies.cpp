@@ -375,3 +375,26 @@ TEST_F( PhysicsBodies, ACharacterPushesWhatItHearsOfAndPassesWhatItsMaskLacks )
     world.Run( 1 );
     EXPECT_LT( world.GetLocal( ent ).position.y, -4 );
 }
+
+TEST_F( PhysicsBodies, ACrowdThatMeetsDoesNotWalkIntoItself )
+{
+    std::vector<Entity> crowd;
+    for ( int i = 0; i < 64; ++i )
+    {
+        const Math::Vector3 place{ 2 * float( i % 8 ) - 7, 0, 2 * float( i / 8 ) - 7 };
+        crowd.push_back( SpawnCharacter( place ) );
+        world.GetComponent<CharacterControllerComponent>( crowd.back() )->velocity = place * -1.f;
+    }
+    for ( int frame = 0; frame < 90; ++frame )
+    {
+        world.Update( 1 / 60.f );
+        for ( const Entity a : crowd )
+        {
+            const auto isInside = [&]( Entity b ) {
+                return a != b &&
+                       ( world.GetLocal( a ).position - world.GetLocal( b ).position ).Length() < 0.8f;
+            };
+            ASSERT_TRUE( std::ranges::none_of( crowd, isInside ) ) << frame;
+        }
+    }
+}
