@@ -97,13 +97,16 @@ Contacts MakeContacts( const Places& a, const Places& b, const Contacts::Shares&
                 scale = 1 / Sqrt( normal.y * normal.y + other * other );
     const Lanes zero{}, height = normal.y * scale, width = other * scale;
     const Vectors along{ isSteep ? zero : -height, isSteep ? -width : width, isSteep ? height : zero };
+    const auto getMass = [&]( const Vectors& armA, const Vectors& armB, float turnShare )
+    {
+        return isThere / ( shares.a * ( a.inverseMass + armA.Dot( armA ) * turnShare ) +
+                             shares.b * ( b.inverseMass + armB.Dot( armB ) * turnShare ) );
+    };
     const auto makeRow = [&]( const Vectors& direction )
     {
         const Vectors armA = a.ToSpin( offsetA.Cross( direction ) ),
                       armB = b.ToSpin( direction.Cross( offsetB ) );
-        return Contacts::Row{ direction, armA, armB,
-            isThere / ( shares.a * ( a.inverseMass + armA.Dot( armA ) ) +
-                          shares.b * ( b.inverseMass + armB.Dot( armB ) ) ) };
+        return Contacts::Row{ direction, armA, armB, getMass( armA, armB, 1 ) };
     };
     Contacts made{ makeRow( normal ), makeRow( along ), makeRow( normal.Cross( along ) ) };
 
@@ -116,6 +119,7 @@ Contacts MakeContacts( const Places& a, const Places& b, const Contacts::Shares&
                 correction = distance / info.m_timeStep;
     made.normal.speed = approach < limit ? zero : approach * restitution;
     made.normal.speed -= distance > zero ? correction : distance > deep ? correction * info.m_erp2 : zero;
+    made.pushMass = getMass( made.normal.armA, made.normal.armB, info.m_splitImpulseTurnErp );
     made.pushSpeed = distance > deep ? zero : -correction * info.m_erp2 * isThere;
     // What has no mass to move keeps its speed.
     const Vectors drift = velocityA * ( a.inverseMass == zero ? Spread( 1 ) : zero ) -

@@ -34,6 +34,7 @@ struct Contacts
 
     Row normal, along, across;
     Lanes friction{};
+    Lanes pushMass{};  ///< as in a row, but for pushes, which turn bodies less
     Lanes pushSpeed{}; ///< 0 for none
     Lanes pushImpulse{};
 };

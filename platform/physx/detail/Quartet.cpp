@@ -77,19 +77,23 @@ public:
         Apply( row, impulse - std::exchange( row.impulse, impulse ) );
     }
 
-    void SolvePush( Contacts& contacts )
+    /// Bodies turn only by a share of what is found here. If that were not counted, a body that seems to turn out of
+    /// the ground would be pressed into it by those above.
+    void SolvePush( Contacts& contacts, float turnShare )
     {
         const Contacts::Row& row = contacts.normal;
-        const Lanes wanted = contacts.pushImpulse + row.mass * ( contacts.pushSpeed - GetSpeed( row ) );
+        const Lanes wanted =
+            contacts.pushImpulse + contacts.pushMass * ( contacts.pushSpeed - GetSpeed( row, turnShare ) );
         const Lanes impulse = contacts.pushSpeed != Lanes() && wanted > Lanes() ? wanted : Lanes();
         Apply( row, impulse - std::exchange( contacts.pushImpulse, impulse ) );
     }
 
 private:
     /// How fast they part in a direction.
-    Lanes GetSpeed( const Contacts::Row& row ) const
+    Lanes GetSpeed( const Contacts::Row& row, float turnShare = 1 ) const
     {
-        return row.direction.Dot( m_linearA - m_linearB ) + row.armA.Dot( m_spinA ) + row.armB.Dot( m_spinB );
+        return row.direction.Dot( m_linearA - m_linearB ) +
+               ( row.armA.Dot( m_spinA ) + row.armB.Dot( m_spinB ) ) * turnShare;
     }
 
     void Apply( const Contacts::Row& row, const Lanes& impulse )
@@ -139,6 +143,7 @@ Quartet::Quartet( std::span<const Touch> touches, Contacts* contacts )
 void Quartet::Begin( Motion* motions, const btContactSolverInfo& info )
 {
     m_shares = Contacts::Make( m_touches, m_contacts, info );
+    m_pushTurn = info.m_splitImpulseTurnErp;
     Sides sides( m_touches, motions, m_shares, &Motion::linear, &Motion::spin );
     for ( const Contacts& contacts : m_contacts )
     {
@@ -168,7 +173,7 @@ void Quartet::Solve( Motion* motions, std::size_t round, bool ofFriction, bool o
     if ( !m_isDeep || !ofNormals )
         return;
     Sides pushes( m_touches, motions, &Motion::push, &Motion::turn, sides );
-    visit( [&]( Contacts& contacts ) { pushes.SolvePush( contacts ); } );
+    visit( [&]( Contacts& contacts ) { pushes.SolvePush( contacts, m_pushTurn ); } );
     pushes.Store( m_touches, motions, &Motion::push, &Motion::turn );
 }
 

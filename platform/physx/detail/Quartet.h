@@ -35,6 +35,7 @@ private:
     std::span<const Touch> m_touches;
     std::span<Contacts> m_contacts;
     Contacts::Shares m_shares{};
+    float m_pushTurn = 0;  ///< the share of a push's turn that bodies make
     bool m_isDeep = false; ///< in each other
 };
 

@@ -74,6 +74,32 @@ TEST_F( Simulation, SmallFastBodiesDoNotPassMeshes )
         0 );
 }
 
+TEST_F( Simulation, BodiesThatPartPressNoneIntoTheGround )
+{
+    for ( const PxShapeDesc& ground : MakeGrounds() )
+    {
+        PxRigidActor* floor = scene.createActor( { .shapes = { ground } } );
+        std::vector<PxRigidActor*> hulls;
+        for ( int i = 0; i < 30; ++i )
+            hulls.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                .pose = { PxVec3{ float( i % 3 ), 2 + float( i / 9 ), float( i / 3 % 3 ) } * 0.3f,
+                    Turn( { 1, float( i % 7 ), float( i % 3 ) }, 17 * float( i ) ) },
+                .shapes = { { MakeHullBox( { 0.5f, 0.5f, 0.5f } ) } },
+                .name = std::uint64_t( i ) + 1 } ) );
+        float lowest = 1;
+        for ( int step = 0; step < 60; ++step )
+        {
+            scene.simulate( cStep );
+            for ( const PxRigidActor* hull : hulls )
+                lowest = std::min( lowest, hull->getGlobalPose().p.y );
+        }
+        EXPECT_GT( lowest, 0.1f ) << ground.geometry.getType();
+        for ( PxRigidActor* hull : hulls )
+            hull->release();
+        floor->release();
+    }
+}
+
 TEST_F( Simulation, WhatLosesItsGroundWakes )
 {
     for ( bool isMoved : { false, true } )
