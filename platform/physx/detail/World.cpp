@@ -3,7 +3,6 @@
 #include "Parallel.h"
 #include "Surface.h"
 
-#include <mutex>
 #include <utility>
 
 namespace physx::detail

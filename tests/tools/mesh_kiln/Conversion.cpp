@@ -36,6 +36,16 @@ protected:
         return out;
     }
 
+    /// Around the vertices of the converted model at a moment of an animation.
+    Ogre::AxisAlignedBox GetBounds( const char* animation, float seconds )
+    {
+        Ogre::AxisAlignedBox out;
+        for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
+                  *LoadSkeleton( m_folder / "model.skeleton" ), animation, seconds ) )
+            out.merge( position );
+        return out;
+    }
+
     RenderingLibrary m_library;
     TemporaryFolder m_folder;
 };
@@ -49,6 +59,14 @@ std::vector<std::string> GetBoneNames( const Ogre::Skeleton& skeleton )
     for ( const Ogre::Bone* bone : skeleton.getBones() )
         out.push_back( bone->getName() );
     return out;
+}
+
+/// A box with edges of 2 that one bone moves.
+void AddBoxOn( FbxScene& scene, FbxScene::Id bone, const FbxScene::Placement& placement = {} )
+{
+    const auto body = scene.AddNode( "body", 0, placement, "Mesh" );
+    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
+    scene.AddSkin( shape, body, { { bone, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
 }
 
 /// Whether every triangle turns its front to where its normals point.
@@ -315,12 +333,9 @@ TEST_F( ConversionTest, JointsTurnAboutTheirOwnAxes )
     for ( const auto& [more, start, end] : cases )
     {
         FbxScene scene;
-        const auto body =
-            scene.AddNode( "body", 0, { .more = { { "GeometricTranslation", { 0, 2, 0 } } } }, "Mesh" );
-        const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
         const auto joint =
             scene.AddNode( "joint", 0, { .translation = { 0, 2, 0 }, .more = more }, "LimbNode" );
-        scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+        AddBoxOn( scene, joint, { .more = { { "GeometricTranslation", { 0, 2, 0 } } } } );
         scene.AddAnimation( "turn", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 90, 0, 0 } } } } );
         Convert( scene );
         const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
@@ -353,19 +368,14 @@ TEST_F( ConversionTest, BonesAreScaledWithTheOneAboveAsTheSceneSays )
     for ( const auto& [inheritType, start, end, size] : cases )
     {
         FbxScene scene;
-        const auto body = scene.AddNode( "body", 0, { .translation = { 0, 10 * start[1], 0 } }, "Mesh" );
-        const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
         const auto spine = scene.AddNode( "spine", 0, { .scaling = start }, "LimbNode" );
         const auto head = scene.AddNode( "head", spine,
             { .translation = { 0, 10, 0 }, .rotation = { 0, 0, 90 }, .inheritType = inheritType },
             "LimbNode" );
-        scene.AddSkin( shape, body, { { head, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+        AddBoxOn( scene, head, { .translation = { 0, 10 * start[1], 0 } } );
         scene.AddAnimation( "grow", { { spine, "Lcl Scaling", { 0, 1 }, { start, end } } } );
         Convert( scene );
-        Ogre::AxisAlignedBox box;
-        for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
-                  *LoadSkeleton( m_folder / "model.skeleton" ), "grow", 1 ) )
-            box.merge( position );
+        const Ogre::AxisAlignedBox box = GetBounds( "grow", 1 );
         EXPECT_LT( box.getCenter().distance( Ogre::Vector3( 0, 10 * float( end[1] ), 0 ) ), 1e-3 )
             << inheritType << " " << box;
         EXPECT_LT( box.getSize().distance( size ), 1e-3 ) << inheritType << " " << box;
@@ -375,40 +385,27 @@ TEST_F( ConversionTest, BonesAreScaledWithTheOneAboveAsTheSceneSays )
 TEST_F( ConversionTest, JointsSwingRoundTheirPivots )
 {
     FbxScene scene;
-    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
-    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
     const auto joint =
         scene.AddNode( "joint", 0, { .more = { { "RotationPivot", { 0, 10, 0 } } } }, "LimbNode" );
-    scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+    AddBoxOn( scene, joint );
     scene.AddAnimation( "swing", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, -90 }, { 0, 0, 90 } } } } );
     Convert( scene );
-    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
-    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
     for ( const float seconds : { 0.f, 0.25f, 0.4f, 0.5f, 0.9f } )
-    {
-        Ogre::AxisAlignedBox box;
-        for ( const Ogre::Vector3& position : GetPositions( *mesh, *skeleton, "swing", seconds ) )
-            box.merge( position );
-        EXPECT_NEAR( box.getCenter().distance( { 0, 10, 0 } ), 10, 0.05 ) << "at " << seconds;
-    }
+        EXPECT_NEAR( GetBounds( "swing", seconds ).getCenter().distance( { 0, 10, 0 } ), 10, 0.05 )
+            << "at " << seconds;
 }
 
 TEST_F( ConversionTest, JointsWithPivotsMoveInEveryAnimation )
 {
     FbxScene scene;
-    const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
-    const auto shape = scene.AddGeometry( body, MakeBox( "body", { 2, 2, 2 } ) );
     const auto joint =
         scene.AddNode( "joint", 0, { .more = { { "ScalingPivot", { 1, 0, 0 } } } }, "LimbNode" );
-    scene.AddSkin( shape, body, { { joint, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
+    AddBoxOn( scene, joint );
     scene.AddAnimation( "grow", { { joint, "Lcl Scaling", { 0, 1 }, { { 1, 1, 1 }, { 3, 3, 3 } } },
                                     { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 5, 0 } } } } );
     scene.AddAnimation( "turn", { { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 0, 0, 90 } } } } );
     Convert( scene );
-    Ogre::AxisAlignedBox box;
-    for ( const Ogre::Vector3& position : GetPositions( *LoadMesh( m_folder / "model.mesh" ),
-              *LoadSkeleton( m_folder / "model.skeleton" ), "grow", 1 ) )
-        box.merge( position );
+    const Ogre::AxisAlignedBox box = GetBounds( "grow", 1 );
     EXPECT_LT( box.getCenter().distance( Ogre::Vector3( -2, 5, 0 ) ), 1e-3 ) << box;
     EXPECT_LT( box.getSize().distance( Ogre::Vector3( 6, 6, 6 ) ), 1e-3 ) << box;
 }
@@ -424,16 +421,9 @@ TEST_F( ConversionTest, AnimationsLastAsLongAsInTheScene )
     scene.AddAnimation( "lift", { { brief, "Lcl Translation", { 1, 2 }, { { 0, 10, 0 }, { 0, 20, 0 } } },
                                     { slow, "Lcl Translation", { 1, 4 }, { { 0, 0, 0 }, { 0, 5, 0 } } } } );
     Convert( scene );
-    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
-    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
-    EXPECT_FLOAT_EQ( skeleton->getAnimation( 0 )->getLength(), 4 );
+    EXPECT_FLOAT_EQ( LoadSkeleton( m_folder / "model.skeleton" )->getAnimation( 0 )->getLength(), 4 );
     for ( const auto& [seconds, height] : { std::pair( 0.f, 10 ), { 1.5f, 15 }, { 3.f, 20 }, { 4.f, 20 } } )
-    {
-        float top = 0;
-        for ( const Ogre::Vector3& position : GetPositions( *mesh, *skeleton, "lift", seconds ) )
-            top = std::max( top, position.y );
-        EXPECT_NEAR( top, height + 1, 1e-3 ) << "at " << seconds;
-    }
+        EXPECT_NEAR( GetBounds( "lift", seconds ).getMaximum().y, height + 1, 1e-3 ) << "at " << seconds;
 }
 
 TEST_F( ConversionTest, TooManyBonesAreAnError )

@@ -11,6 +11,9 @@
 namespace Vorl
 {
 
+/// So many transforms are worth a worker.
+static constexpr int cGrain = 512;
+
 void TransformsSynchronizeSystem::Init( World& world )
 {
     SetAccess(
@@ -19,8 +22,15 @@ void TransformsSynchronizeSystem::Init( World& world )
 
 void TransformsSynchronizeSystem::Update( float )
 {
-    UpdateRoots();
-    UpdateChildren();
+    for ( const Vector<Children>& level : UpdateRoots() )
+    {
+        std::size_t count = 0;
+        for ( const Children& children : level )
+            count += children.size();
+        RunInParallel(
+            level.size(), [&]( std::size_t index ) { UpdateChildren( level[index] ); },
+            int( count / cGrain ) );
+    }
 }
 
 // What is the same as before is not written, so that its pages do not count as changed.
@@ -31,13 +41,10 @@ static void StoreWorldTransform(
         store.GetComponent<TransformComponent>( ent )->world = world;
 }
 
-/// So many transforms are worth a worker.
-static constexpr int cGrain = 512;
-
-void TransformsSynchronizeSystem::UpdateRoots()
+TransformsSynchronizeSystem::Levels TransformsSynchronizeSystem::UpdateRoots()
 {
-    m_levels.clear();
-    std::mutex mutex; // guards the levels
+    Levels levels;
+    std::mutex mutex; // guards them
     Ecs& store = GetWorld().GetStore();
     const int parentId = store.GetComponentId<ParentComponent>();
     VisitSlicesParallel( store, store.BuildComponentSignature<TransformComponent>(), cGrain,
@@ -56,24 +63,12 @@ void TransformsSynchronizeSystem::UpdateRoots()
                     byDepth[link.depth].push_back( { ent, &transform, &link } );
                 } );
             const std::lock_guard lock( mutex );
-            m_levels.resize( std::max( m_levels.size(), byDepth.size() ) );
+            levels.resize( std::max( levels.size(), byDepth.size() ) );
             for ( std::size_t depth = 0; depth < byDepth.size(); ++depth )
                 if ( !byDepth[depth].empty() )
-                    m_levels[depth].push_back( std::move( byDepth[depth] ) );
+                    levels[depth].push_back( std::move( byDepth[depth] ) );
         } );
-}
-
-void TransformsSynchronizeSystem::UpdateChildren()
-{
-    for ( const Vector<Children>& level : m_levels )
-    {
-        std::size_t count = 0;
-        for ( const Children& children : level )
-            count += children.size();
-        RunInParallel(
-            level.size(), [&]( std::size_t index ) { UpdateChildren( level[index] ); },
-            int( count / cGrain ) );
-    }
+    return levels;
 }
 
 void TransformsSynchronizeSystem::UpdateChildren( const Children& children )

@@ -26,13 +26,12 @@ private:
     };
 
     using Children = Vector<Child>;
+    /// By how many entities they hang under, as several threads found them.
+    using Levels = Vector<Vector<Children>>;
 
-    /// Those that hang under nothing; notes down the others.
-    void UpdateRoots();
-    void UpdateChildren();
+    /// Those that hang under nothing; returns the others.
+    Levels UpdateRoots();
     void UpdateChildren( const Children& children );
-
-    Vector<Vector<Children>> m_levels; ///< by how many entities they hang under, as several threads found them
 };
 
 } // namespace Vorl
