@@ -26,6 +26,15 @@ TEST( UtfString, CountsPositionsInCodePoints )
     EXPECT_EQ( UtfString( text.c_str(), 99 ), text );
 }
 
+TEST( UtfString, TakesNullForNoText )
+{
+    UtfString text = "ab";
+    text = {};
+    EXPECT_EQ( text, "" );
+    const char* const none = nullptr;
+    EXPECT_EQ( UtfString( none ), "" );
+}
+
 TEST( UtfString, ComparesByUnsignedBytesAndThenByLength )
 {
     EXPECT_LT( UtfString( "ab" ), UtfString( "abc" ) );

@@ -14,7 +14,7 @@ UtfString::UtfString( const char* text, std::size_t count )
 
 UtfString& UtfString::operator=( const char* text )
 {
-    m_text = text;
+    m_text = text ? text : "";
     return *this;
 }
 

@@ -28,8 +28,9 @@ public:
     {
     }
 
+    /// Null is no text, as in an assignment of `{}`.
     UtfString( const char* text )
-        : m_text( text )
+        : m_text( text ? text : "" )
     {
     }
 
