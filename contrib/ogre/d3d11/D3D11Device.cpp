@@ -38,7 +38,7 @@ HRESULT createDevice( IDXGIAdapter* adapter, ID3D11Device** device, ID3D11Device
         "The selected GPU adapter does not support the required DirectX feature level: 11.0";
     const Vorl::UtfString reason =
         StringFormat( "D3D11CreateDevice returned error code %#010x", unsigned( result ) );
-    Vorl::LogWithLocation( Vorl::Message( message, " (", reason.View(), ")" ), true );
+    Vorl::LogWithLocation( Vorl::Message( message, " (", reason.View(), ")" ) );
     Vorl::ShowAssertDialog( Vorl::DeveloperBoxKind::Message, message, reason.c_str(), "" );
     std::fflush( nullptr );
     std::_Exit( -1 ); // other threads still use what static destructors would end

@@ -193,7 +193,7 @@ void SwapChainWindow::setFullscreenState( bool fullScreen, std::source_location 
     if ( FAILED( result ) && Vorl::IsLoggingEnabled() )
         Vorl::LogWithLocation(
             Vorl::StringFormat( "HRESULT for: SetFullscreenState: 0x%08X", unsigned( result ) ).c_str(),
-            false, place );
+            place );
 }
 
 void SwapChainWindow::leaveFullscreenState( std::source_location place )

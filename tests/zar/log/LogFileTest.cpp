@@ -67,14 +67,14 @@ TEST_F( LogFileTest, StaysInTheTemporaryFolderWhereTheUsersCannotBeWritten )
     std::ofstream( m_folder / "home/.config/user-dirs.dirs" ) << "XDG_DOCUMENTS_DIR=\"/proc/self\"\n";
     SetUserFolderName( "task" ); // not even root can make files there
     MoveLogToUserFolder();
-    LogWithoutLocation( "after it", true );
+    LogWithoutLocation( "after it" );
     EXPECT_TRUE(
         ReadLines( m_folder / "temporary/test_zar_log/vorl_logs.txt" ).back().ends_with( "after it" ) );
 }
 
 TEST_F( LogFileTest, GoesOnInTheFolderOfTheApplication )
 {
-    LogWithoutLocation( "before the application", true );
+    LogWithoutLocation( "before the application" );
     const fs::path early = m_folder / "temporary/test_zar_log/vorl_logs.txt";
     ASSERT_TRUE( fs::exists( early ) );
     const std::size_t count = ReadLines( early ).size();
@@ -82,7 +82,7 @@ TEST_F( LogFileTest, GoesOnInTheFolderOfTheApplication )
     SetUserFolderName( "Anvil" );
     MoveLogToUserFolder();
     MoveLogToUserFolder();
-    LogWithLocation( "after it", true );
+    LogWithLocation( "after it" );
 
     const Texts lines = ReadLines( m_folder / "home/Documents/Anvil/vorl_logs.txt" );
     ASSERT_EQ( lines.size(), count + 1 );
@@ -108,14 +108,14 @@ TEST_F( LogFileTest, LinesOfManyThreadsStayWhole )
             [&]
             {
                 for ( int i = 0; i < cLines; ++i )
-                    LogWithLocation( text.c_str(), false, place );
+                    LogWithLocation( text.c_str(), place );
             } );
     for ( std::thread& thread : threads )
         thread.join();
 
     const fs::path copy = m_folder / "dump.txt";
     CreateMemDumpLog( copy.c_str() );
-    LogWithoutLocation( "the log goes on", true );
+    LogWithoutLocation( "the log goes on" );
 
     const std::string line = Message( LocationText( place ).c_str(), " - ", text ).View().data();
     const auto isWhole = [&]( const std::string& written )
@@ -186,7 +186,7 @@ TEST_F( LogFileTest, RunsSideBySideKeepTheirOwn )
     ASSERT_EQ( flock( other, LOCK_EX ), 0 );
 
     MoveLogToUserFolder();
-    LogWithoutLocation( "of this one", true );
+    LogWithoutLocation( "of this one" );
     close( other );
 
     EXPECT_EQ( ReadLines( folder / "vorl_logs.txt" ), Texts{ "of a run that goes on" } );

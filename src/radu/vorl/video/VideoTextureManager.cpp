@@ -32,7 +32,7 @@ constexpr std::uint32_t cBlackTexel = 0x80808000;
 void LogInfo( const char* text, std::source_location location = std::source_location::current() )
 {
     if ( Vorl::IsLoggingEnabled() )
-        Vorl::LogWithLocation( text, false, location );
+        Vorl::LogWithLocation( text, location );
 }
 
 void ReportUnplayable( const Theora::VideoClip& clip, std::string_view reason )

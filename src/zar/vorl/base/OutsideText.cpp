@@ -24,7 +24,7 @@ UtfString WithoutControlCharacters( UtfStringView text )
 void LogInfo( const char* line, std::source_location location )
 {
     if ( IsLoggingEnabled() )
-        LogWithLocation( WithoutControlCharacters( line ).c_str(), false, location );
+        LogWithLocation( WithoutControlCharacters( line ).c_str(), location );
 }
 
 } // namespace Vorl

@@ -88,7 +88,7 @@ bool Succeeds(
     HRESULT result, const char* complaint, std::source_location place = std::source_location::current() )
 {
     if ( result < 0 && IsLoggingEnabled() )
-        LogWithLocation( complaint, false, place );
+        LogWithLocation( complaint, place );
     return result >= 0;
 }
 

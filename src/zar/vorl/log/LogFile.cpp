@@ -105,7 +105,7 @@ void CopyContent( NativeFilePosix& from, NativeFilePosix& to )
 
 } // namespace
 
-void WriteToLogFile( std::string_view text, bool flush )
+void WriteToLogFile( std::string_view text )
 {
     if ( t_isWriting )
         return;
@@ -120,8 +120,7 @@ void WriteToLogFile( std::string_view text, bool flush )
         if ( LogFile* log = g_log )
         {
             log->file.Write( text.data(), std::int64_t( text.size() ) );
-            if ( flush )
-                log->file.Flush();
+            log->file.Flush();
             return;
         }
     }

@@ -11,9 +11,9 @@
 namespace Vorl
 {
 
-static void Write( std::string_view line, const std::source_location* location, bool flush )
+static void Write( std::string_view line, const std::source_location* location )
 {
-    WriteToLogFile( line, flush );
+    WriteToLogFile( line );
     GetLogStats()->Add( location ? *location : std::source_location(), line.size() );
 }
 

@@ -16,7 +16,7 @@ void WriteToConsoleAndDebugger( const char* text )
     std::fputs( text, stdout );
 }
 
-void WriteLogLine( const char* message, const std::source_location* location, bool flush )
+void WriteLogLine( const char* message, const std::source_location* location )
 {
     const std::time_t now = std::time( nullptr );
     std::tm local = {};
@@ -32,22 +32,21 @@ void WriteLogLine( const char* message, const std::source_location* location, bo
     line.Append( message, '\n' );
 
     WriteToConsoleAndDebugger( line );
-    if ( flush )
-        std::fflush( stdout );
+    std::fflush( stdout );
     if ( const ReportOutlet* const outlet = GetReportOutlet() )
-        outlet->write( line.View(), location, flush );
+        outlet->write( line.View(), location );
 }
 
-void LogWithLocation( const char* message, bool flush, std::source_location location )
+void LogWithLocation( const char* message, std::source_location location )
 {
     NotifyListeners( { Report::Kind::Line, message ? message : "", LocationText( location ).c_str() } );
-    WriteLogLine( message, &location, flush );
+    WriteLogLine( message, &location );
 }
 
-void LogWithoutLocation( const char* message, bool flush )
+void LogWithoutLocation( const char* message )
 {
     NotifyListeners( { Report::Kind::Line, message ? message : "", "" } );
-    WriteLogLine( message, nullptr, flush );
+    WriteLogLine( message, nullptr );
 }
 
 bool IsLoggingEnabled()

@@ -32,7 +32,7 @@ void Assert( const char* condition, std::source_location location )
     const Message text( "VORL_ASSERT( ", condition, " )" );
     const Report report{ Report::Kind::Assertion, condition, place.c_str() };
     NotifyListeners( report );
-    WriteLogLine( text, &location, true );
+    WriteLogLine( text, &location );
     if ( const ReportOutlet* const outlet = g_outlet; outlet && outlet->ask( report ) )
         Abort( text, false, location );
 }
@@ -43,7 +43,7 @@ void Abort( const char* message, bool showDialog, std::source_location location 
     const LocationText place( location );
     const Report report{ Report::Kind::Abort, message, place.c_str() };
     NotifyListeners( report );
-    WriteLogLine( Message( "VORL_ABORT( ", message, " )" ), &location, true );
+    WriteLogLine( Message( "VORL_ABORT( ", message, " )" ), &location );
     if ( const ReportOutlet* const outlet = g_outlet; outlet && showDialog )
         outlet->ask( report );
     g_fatalHandler.load()( message );

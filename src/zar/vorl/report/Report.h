@@ -33,12 +33,12 @@ void Assert( const char* condition, std::source_location location = std::source_
 [[noreturn]] void Abort( const char* message, bool showDialog = true,
     std::source_location location = std::source_location::current() );
 
-/// Writes one line with time and place to standard output and the log file. `flush` forces it to disk.
-void LogWithLocation( const char* message, bool flush = false,
-    std::source_location location = std::source_location::current() );
+/// Writes one line with time and place to standard output and the log file. It is there at once, so a program
+/// that hangs or is killed leaves its last words.
+void LogWithLocation( const char* message, std::source_location location = std::source_location::current() );
 
 /// Writes one line with the time alone: for text that comes from libraries.
-void LogWithoutLocation( const char* message, bool flush = false );
+void LogWithoutLocation( const char* message );
 
 /// Whether informational lines are wanted; asked before composing them.
 bool IsLoggingEnabled();

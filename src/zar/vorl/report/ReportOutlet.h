@@ -11,8 +11,8 @@ namespace Vorl
 /// first static object is constructed, since those report too.
 struct ReportOutlet
 {
-    /// Takes a line as it was written; without a place, `location` is null. `flush` forces it to disk.
-    void ( *write )( std::string_view line, const std::source_location* location, bool flush );
+    /// Takes a line as it was written; without a place, `location` is null.
+    void ( *write )( std::string_view line, const std::source_location* location );
 
     /// Shows an assertion or an abort to the developer. True when the program is to end for it.
     bool ( *ask )( const Report& report );

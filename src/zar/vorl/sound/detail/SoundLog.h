@@ -13,7 +13,7 @@ struct SoundLog
     explicit SoundLog( const Parts&... parts, std::source_location place = std::source_location::current() )
     {
         if ( IsLoggingEnabled() )
-            LogWithLocation( Message( parts... ), false, place );
+            LogWithLocation( Message( parts... ), place );
     }
 };
 
