@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
+#include <sys/fsuid.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -147,6 +148,12 @@ TEST_F( DiskArchiveTest, NoticesWhatChangesOnTheDisk )
     std::filesystem::remove( folder / "data/new" );
     EXPECT_EQ( WaitFor( "-game\\new" ), ( Names{ "-game\\new" } ) );
 
+    std::filesystem::create_hard_link( folder / "outside", folder / "data/new" );
+    EXPECT_EQ( WaitFor( "+game\\new" ), ( Names{ "+game\\new" } ) );
+    EXPECT_EQ( Read( "game/new" ), "secret" );
+    std::filesystem::remove( folder / "data/new" );
+    WaitFor( "-game\\new" );
+
     std::filesystem::rename( folder / "data/sub", folder / "data/moved" );
     EXPECT_EQ( WaitFor( "-game\\sub\\b.txt" ), ( Names{ "+game\\moved\\b.txt", "-game\\sub\\b.txt" } ) );
     Write( "data/moved/b.txt", "moved" );
@@ -190,6 +197,27 @@ TEST_F( DiskArchiveTest, RescanNoticesOtherContentOfTheSameSizeAndTime )
     std::filesystem::create_directory( folder / "data/more" );
     std::filesystem::remove( folder / "data/more" );
     EXPECT_EQ( WaitFor( "*game\\a.txt" ), ( Names{ "*game\\a.txt" } ) );
+}
+
+TEST_F( DiskArchiveTest, AFolderThatMayNotBeReadKeepsNoOtherFromBeingWatched )
+{
+    using std::filesystem::perms;
+    std::filesystem::create_directories( folder / "data/lost" );
+    std::filesystem::permissions( folder / "data/lost", perms::none );
+    std::filesystem::permissions( folder / "", perms::all );
+    DiskArchive archive( folder / "data" );
+    const auto asSomebody = [&]( const auto& function )
+    {
+        const int user = setfsuid( 65534 ); // of this thread alone; the administrator may read everything
+        function();
+        setfsuid( user );
+    };
+    asSomebody( [&] { archive.Mounted( { "" } ); } );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( testing::MatchesRegex(
+                                          "Warning: changes below .*/lost will not be noticed: .*" ) ) );
+    Write( "data/sub/new", "new" );
+    asSomebody( [&] { archive.Update(); } );
+    EXPECT_TRUE( archive.GetFileTable()->Find( "sub/new" ) );
 }
 
 TEST_F( DiskArchiveTest, KeepsItsListingWhileDescriptorsAreShort )
@@ -236,6 +264,14 @@ TEST_F( DiskArchiveTest, BackslashInANameTakesNoOtherFilesPlace )
     Write( "data/new", "new" );
     EXPECT_EQ( WaitFor( "+game\\new" ), ( Names{ "+game\\new" } ) );
     EXPECT_EQ( Read( "game/sub/b.txt" ), "some text" );
+}
+
+TEST_F( DiskArchiveTest, WhatAnotherSystemPutsBesideAFileIsNoFile )
+{
+    WaitFor( "+game\\sub\\b.txt" );
+    Write( "data/._new", "attributes" );
+    Write( "data/new", "new" );
+    EXPECT_EQ( WaitFor( "+game\\new" ), ( Names{ "+game\\new" } ) );
 }
 
 TEST_F( DiskArchiveTest, ManyThreadsReadWhileFilesChange )

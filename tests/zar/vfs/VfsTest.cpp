@@ -1,12 +1,16 @@
 #include <zar/vfs/TestArchive.h>
 
+#include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
+#include <support/TemporaryFolder.h>
 #include <vorl/io/MemoryStream.h>
+#include <vorl/vfs/DiskArchive.h>
 #include <vorl/vfs/VfsStream.h>
 
 using namespace Vorl;
@@ -89,6 +93,25 @@ TEST_F( VfsTest, StreamGrowsFromItsPositionOn )
     archive->files["data\\a"] = "new";
     EXPECT_EQ( Read( "data/a" ), "new" );
 }
+
+#ifndef VORL_SYSTEM_HEAP // whose sanitizers end the program
+TEST_F( VfsTest, AFileThatThereIsNoMemoryForFailsAlone )
+{
+    constexpr std::uint64_t cSize = std::uint64_t( 1 ) << 43;
+    const TemporaryFolder folder;
+    std::ofstream( folder / "sky" );
+    std::filesystem::resize_file( folder / "sky", cSize );
+    vfs->AddAndWait( VfsMountRequest{ .mounts = { { "disk", MakeShared<DiskArchive>( folder / "" ) } } } );
+    archive->table.Insert( "data\\sky", { cSize, 1 } );
+    for ( const char* path : { "disk/sky", "data/sky" } )
+    {
+        MemoryStream stream;
+        EXPECT_EQ( vfs->RequestAndWait( path, &stream ).error, VfsError::ReadFailed ) << path;
+        EXPECT_EQ( stream.GetSize(), 0 );
+    }
+    EXPECT_EQ( Read( "data/a" ), "some text" );
+}
+#endif
 
 TEST_F( VfsTest, FullQueueRefusesOrLetsWait )
 {

@@ -177,6 +177,8 @@ void DiskArchive::OpenFolder()
 
 bool DiskArchive::CanBeListed( UtfStringView path ) const
 {
+    if ( path.substr( path.rfind( '/' ) + 1 ).starts_with( "._" ) )
+        return false;
     if ( path.find( '\\', m_folder.size() ) == UtfStringView::npos )
         return true;
     LogWithLocation( Message( "Warning: a file with a backslash in its path is left out: ", path ) );
@@ -205,9 +207,10 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
         // A folder comes before its files, so that none of their changes is missed.
         if ( kind == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
         {
-            isWatched = false;
+            isWatched = errno != ENOSPC; // the system has no watches left, for this folder or any other
             warnings.push_back(
-                Message( "Warning: changes below ", path, " will not be noticed: ", std::strerror( errno ) )
+                Message( "Warning: changes below ", path, isWatched ? "" : " and in all folders after it",
+                    " will not be noticed: ", std::strerror( errno ) )
                     .View() );
         }
         if ( kind == FTS_SL || kind == FTS_SLNONE )

@@ -12,7 +12,7 @@ namespace Vorl
 /// A folder of the disk with all that is below it. Its files are known by the path that it is mounted at and
 /// their path in the folder. Files that are written, added and removed are noticed, and so is
 /// another folder that takes the place of this one. A file with a "\" in its path is left out, with a warning, and
-/// so is a symbolic link.
+/// so is a symbolic link. "._wood.png", as other systems put it beside "wood.png" in archives, is left out in silence.
 ///
 /// Nothing outside of the folder can be reached through it: only files that it has listed are opened, and
 /// symbolic links are neither listed nor followed.
@@ -41,7 +41,8 @@ private:
     bool IsFolderReplaced() const;
     void OpenFolder();
 
-    /// False, after a warning, for a path with the engine's separator: it would be taken for another one.
+    /// False for what another system has put beside a file, and, after a warning, for a path with the engine's
+    /// separator: it would be taken for another one.
     bool CanBeListed( UtfStringView path ) const;
 
     /// Lists and watches a folder with all that is below it. False when the system lacked descriptors or memory for

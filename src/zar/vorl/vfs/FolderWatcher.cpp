@@ -1,6 +1,7 @@
 #include <vorl/vfs/FolderWatcher.h>
 
 #include <sys/inotify.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace Vorl
@@ -20,6 +21,7 @@ FolderWatcher::~FolderWatcher()
 FolderWatcher::FolderWatcher( FolderWatcher&& other ) noexcept
     : m_handle( std::exchange( other.m_handle, -1 ) )
     , m_folders( std::move( other.m_folders ) )
+    , m_created( std::move( other.m_created ) )
 {
 }
 
@@ -49,10 +51,44 @@ FolderWatcher::Changes FolderWatcher::Take()
                 changes.newFolders.push_back( m_folders[event.wd] + "/" + event.name );
             else if ( isFolder || event.mask & ( IN_DELETE_SELF | IN_MOVE_SELF | IN_Q_OVERFLOW ) )
                 changes.isLost = true;
-            else if ( event.len != 0 && !( event.mask & IN_CREATE ) )
-                changes.files.push_back( m_folders[event.wd] + "/" + event.name );
+            else if ( event.len != 0 )
+            {
+                UtfString file = m_folders[event.wd] + "/" + event.name;
+                if ( event.mask & IN_CREATE )
+                    m_created[std::move( file )] = {};
+                else
+                {
+                    m_created.erase( file );
+                    changes.files.push_back( std::move( file ) );
+                }
+            }
         }
+    TakeFinished( changes.files );
     return changes;
+}
+
+/// A hard link gives a name to a file that is whole already, so that none of its changes follows.
+void FolderWatcher::TakeFinished( Vector<UtfString>& files )
+{
+    if ( m_created.empty() )
+        return;
+    const auto now = std::chrono::steady_clock::now();
+    for ( auto it = m_created.begin(); it != m_created.end(); )
+    {
+        struct stat status = {};
+        stat( it->first.c_str(), &status );
+        const std::int64_t changed = status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec;
+        Created& created = it->second;
+        if ( std::exchange( created.changed, changed ) != changed )
+            created.since = now;
+        if ( now - created.since < std::chrono::seconds( 1 ) )
+        {
+            ++it;
+            continue;
+        }
+        files.push_back( it->first );
+        it = m_created.erase( it );
+    }
 }
 
 } // namespace Vorl

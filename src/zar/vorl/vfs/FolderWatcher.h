@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <utility>
 
 #include <vorl/base/UnorderedMap.h>
@@ -22,6 +23,7 @@ public:
     {
         std::swap( m_handle, other.m_handle );
         std::swap( m_folders, other.m_folders );
+        std::swap( m_created, other.m_created );
         return *this;
     }
 
@@ -44,8 +46,18 @@ public:
     Changes Take();
 
 private:
+    /// A file that has a name, but has not been closed since.
+    struct Created
+    {
+        std::chrono::steady_clock::time_point since; ///< it was last seen to change
+        std::int64_t changed = 0;                    ///< its own time of that
+    };
+
+    void TakeFinished( Vector<UtfString>& files );
+
     int m_handle;
     UnorderedMap<int, UtfString> m_folders;
+    UnorderedMap<UtfString, Created> m_created;
 };
 
 } // namespace Vorl

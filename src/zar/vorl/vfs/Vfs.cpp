@@ -58,6 +58,7 @@ public:
         VORL_ASSERT( streamStartOffset == 0 );
     }
 
+    /// Throws std::bad_alloc, and leaves the stream as it was, when there is no memory for so many bytes.
     ArrayView<char> Make( std::uint64_t count ) const
     {
         const ProfilerScope zone( "MemoryStreamResize" );
@@ -76,6 +77,9 @@ private:
     std::int64_t m_start;
     std::int64_t m_oldSize;
 };
+
+/// What somebody gets who asks for a file that there is no memory for.
+constexpr VfsReadResult cNoMemory{ { VfsState::Done, VfsError::ReadFailed } };
 
 } // namespace
 
@@ -176,11 +180,18 @@ VfsReadResult Vfs::ReadAndWait( UtfStringView path, void* buffer, std::size_t co
 VfsReadResult Vfs::RequestAndWait( UtfStringView path, MemoryStream* stream, std::uint64_t offset )
 {
     Optional<StreamSpace> space;
-    const VfsReadResult result = ReadNow( VfsMemoryStreamReadRequest{ path, stream, offset },
-        [&]( std::uint64_t available ) { return space.emplace( stream ).Make( available ); } );
-    if ( space )
-        space->SetEnd( result.bytesRead );
-    return result;
+    try
+    {
+        const VfsReadResult result = ReadNow( VfsMemoryStreamReadRequest{ path, stream, offset },
+            [&]( std::uint64_t available ) { return space.emplace( stream ).Make( available ); } );
+        if ( space )
+            space->SetEnd( result.bytesRead );
+        return result;
+    }
+    catch ( const std::bad_alloc& )
+    {
+        return cNoMemory;
+    }
 }
 
 bool Vfs::AddListener( VfsListener* listener, VfsCallback callback )
@@ -291,8 +302,17 @@ Vfs::Outcome Vfs::Serve( VfsMemoryStreamReadRequest& request )
         space.SetEnd( result.bytesRead );
         callback( result );
     };
-    if ( archive->Read(
-             request.path, space.Make( fileMetaData->size - request.offset ), request.offset, callback ) )
+    ArrayView<char> room;
+    try
+    {
+        room = space.Make( fileMetaData->size - request.offset );
+    }
+    catch ( const std::bad_alloc& )
+    {
+        request.callback( cNoMemory );
+        return Outcome::Read;
+    }
+    if ( archive->Read( request.path, room, request.offset, callback ) )
         return Outcome::Read;
     space.SetEnd( 0 );
     return OfferAgain( request );
