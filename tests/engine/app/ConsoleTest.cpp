@@ -103,6 +103,10 @@ TEST( Console, ReportsWhatItDoesNotUnderstand )
         EXPECT_EQ( reports.TakeLines(), Texts{ std::string( "ERROR: `" ) + line + "`: " + error } );
     }
     EXPECT_EQ( TakeValues(), "0 0.5 low " );
+
+    EXPECT_TRUE( Console::Instance()->Execute( "set test_speed 2,5" ) );
+    EXPECT_EQ( reports.TakeLines(), Texts{ "`2,5` is read as 2" } );
+    TakeValues();
 }
 
 TEST( Console, CommandsCanComeAndGo )

@@ -126,6 +126,23 @@ TEST_P( CrashHandlerTest, LeavesAReport )
 INSTANTIATE_TEST_SUITE_P(
     , CrashHandlerTest, testing::ValuesIn( cCrashes ), []( const auto& test ) { return test.param.name; } );
 
+TEST( CrashHandler, TellsWhatItCannotWrite )
+{
+    const TemporaryFolder home;
+    setenv( "HOME", ( home / "" ).c_str(), true );
+    const auto run = [&]
+    {
+        TestApplication::Execute( {},
+            [&]( TestApplication& )
+            {
+                std::filesystem::remove_all( home / "Documents/TestApplication/crash_info" );
+                std::ofstream( home / "Documents/TestApplication/crash_info" ) << "not a folder";
+                VORL_ABORT( "The world is gone" );
+            } );
+    };
+    EXPECT_DEATH( run(), "No report could be written to .*: The world is gone.*Trace:" );
+}
+
 TEST( CrashHandler, ReportsCrashesAtTheVeryEnd )
 {
     struct Lights final : ApplicationModule

@@ -56,6 +56,7 @@ TEST( LocalTime, FollowsTheTimeZone )
 TEST( Thread, HasANameAndAPriority )
 {
     EXPECT_GE( GetHardwareThreadCount(), 1u );
+    const int before = getpriority( PRIO_PROCESS, id_t( gettid() ) );
     char name[16];
     int niceness[3];
     std::thread(
@@ -73,9 +74,10 @@ TEST( Thread, HasANameAndAPriority )
         } )
         .join();
     EXPECT_STREQ( name, "AudioLoaderWork" );
-    EXPECT_GT( niceness[1], niceness[0] );
+    EXPECT_LE( niceness[0], before );
+    EXPECT_GE( niceness[1], 10 );
     EXPECT_EQ( niceness[2], niceness[1] );
-    EXPECT_EQ( getpriority( PRIO_PROCESS, id_t( gettid() ) ), niceness[0] );
+    EXPECT_EQ( getpriority( PRIO_PROCESS, id_t( gettid() ) ), before );
 }
 
 TEST( Clipboard, GivesItsTextUnlessAnotherProgramHasIt )

@@ -3,7 +3,8 @@
 #include <fstream>
 #include <optional>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <support/ReportRecorder.h>
 #include <support/TemporaryFolder.h>
 
 #include <vorl/io/Path.h>
@@ -63,7 +64,17 @@ TEST_F( UserFolder, IsTemporaryWithoutDocuments )
 {
     std::ofstream( m_root / "home" ) << "not a folder";
     SetUserFolderName( "MeshKiln" );
+    ReportRecorder reports;
     EXPECT_EQ( Get(), "temporary/test_zar_platform" );
+    EXPECT_EQ( Get(), "temporary/test_zar_platform" );
+    EXPECT_THAT(
+        reports.TakeLines(), testing::ElementsAre( testing::HasSubstr( "home/Documents/MeshKiln" ) ) );
+}
+
+TEST_F( UserFolder, StaysOneFolderWhateverTheName )
+{
+    SetUserFolderName( "Either/Or" );
+    EXPECT_EQ( Get(), "home/Documents/Either_Or" );
 }
 
 TEST_F( UserFolder, LiesWhereTheDesktopKeepsDocuments )

@@ -231,7 +231,7 @@ void CrashHandler::WriteReport()
     SaveWindowScreenshot( m_window.handle, m_window.hasFocus, m_basePath + ".bmp" );
     TellUser( Message( "The program has crashed. ",
         isWritten ? "A report is in " : "No report could be written to ", ToSystemPath( m_reportPath ).View(),
-        '\n' ) );
+        isWritten ? "" : ", so here it is:\n", isWritten ? "" : text.View(), '\n' ) );
 
     // An abort has asked already.
     if ( !message && IsCrashDialogEnabled() && CanShowDeveloperBox() )

@@ -1,7 +1,10 @@
 #include <vorl/platform/UserFolder.h>
 
+#include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <mutex>
 #include <string>
@@ -11,6 +14,8 @@
 
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/io/Path.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -21,7 +26,8 @@ struct UserFolder
 {
     std::mutex mutex;
     UtfString applicationName;
-    UtfString path; ///< remembered once it stands below the documents
+    UtfString path;        ///< remembered once it stands below the documents
+    bool isMissed = false; ///< which has been told
 };
 
 UtfString GetVariable( const char* name )
@@ -104,21 +110,25 @@ bool CanHoldFiles( const UtfString& folder )
 UtfString GetUserFolderPath()
 {
     auto* folder = GetSingleton<UserFolder>();
-    const std::lock_guard lock( folder->mutex );
+    std::unique_lock lock( folder->mutex );
     if ( !folder->path.empty() )
         return folder->path;
+    if ( folder->applicationName.empty() )
+        return GetSpareFolder();
 
-    if ( !folder->applicationName.empty() )
-    {
-        UtfString path = GetDocumentsFolder();
-        if ( !path.empty() )
-        {
-            AppendPath( path, folder->applicationName );
-            if ( CreateDirectories( path ) == 0 )
-                return folder->path = path;
-        }
-    }
-    return GetSpareFolder();
+    UtfString path = GetDocumentsFolder();
+    AppendPath( path, folder->applicationName );
+    if ( CreateDirectories( path ) == 0 )
+        return folder->path = path;
+    const int reason = errno;
+    const bool isTold = std::exchange( folder->isMissed, true );
+    lock.unlock(); // the log asks for the folder, too
+    const UtfString spare = GetSpareFolder();
+    if ( !isTold )
+        LogWithLocation( Message( "Warning: the user's files, saved games too, go to ",
+            ToSystemPath( spare ).View(), ", which the system may empty: ", ToSystemPath( path ).View(),
+            " cannot be made: ", std::strerror( reason ) ) );
+    return spare;
 }
 
 UtfString GetReportFolderPath()
@@ -132,7 +142,11 @@ void SetUserFolderName( UtfStringView applicationName )
     auto* folder = GetSingleton<UserFolder>();
     const std::lock_guard lock( folder->mutex );
     folder->applicationName = applicationName;
+    UtfString& name = folder->applicationName;
+    std::replace_if(
+        name.data(), name.data() + name.size(), []( char c ) { return c == '/' || c == '\\'; }, '_' );
     folder->path.clear();
+    folder->isMissed = false;
 }
 
 } // namespace Vorl

@@ -4,6 +4,7 @@
 #include <vorl/config/Config.h>
 #include <vorl/config/ConfigVarRegistry.h>
 #include <vorl/config/ConfigVariableBase.h>
+#include <vorl/report/ReadingScope.h>
 
 namespace Vorl
 {
@@ -15,6 +16,7 @@ UtfString SetVariable( const UtfString& name, const UtfString& value )
     ConfigVariableBase* variable = GetConfigVarRegistry()->Find( name );
     if ( !variable )
         return "unknown configuration variable";
+    const ReadingScope scope( name );
     return variable->SetFromString( value ) ? "" : "the variable takes no such value";
 }
 
