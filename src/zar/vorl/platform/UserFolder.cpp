@@ -117,10 +117,11 @@ UtfString GetUserFolderPath()
         return GetSpareFolder();
 
     UtfString path = GetDocumentsFolder();
+    const bool hasHome = !path.empty();
     AppendPath( path, folder->applicationName );
-    if ( CreateDirectories( path ) == 0 )
+    if ( hasHome && CreateDirectories( path ) == 0 )
         return folder->path = path;
-    const int reason = errno;
+    const int reason = hasHome ? errno : ENOENT;
     const bool isTold = std::exchange( folder->isMissed, true );
     lock.unlock(); // the log asks for the folder, too
     const UtfString spare = GetSpareFolder();
