@@ -29,7 +29,8 @@ TEST_F( Machines, ConditionsPassInTheirFrame )
     values.Set( "gust", 0.5f );
     values.Set( "mood", UtfString( "calm" ) );
     const string declarations =
-        "FloatParamDecl { param_name gust; default 9 } IntParamDecl { param_name idle; default 2 }"
+        "FloatParamDecl { param_name gust; default 9 } BoolParamDecl { param_name count } IntParamDecl { "
+        "param_name idle; default 2 }"
         "StringMapperParamDecl { param_name word; observed_param_name nothing; default no }"
         "ConditionalParamDecl { param_name always; condition {" +
         Condition( "True" ) + "}}";
@@ -80,6 +81,36 @@ TEST_F( Machines, BlendInTheOrderOfEntryAndAStateBeingLeftFreezesPastItsThreshol
     values.Set( "go", 1 );
     EXPECT_FLOAT_EQ( Run( 3 ), std::lerp( std::lerp( 0.375f, 5.0f, 0.875f ), 9.0f, 0.25f ) );
     EXPECT_EQ( Run( 2 ), 9 );
+}
+
+TEST_F( Machines, MarkersAreHeardFromTheFirstMomentOfABlendAndOnlyOnce )
+{
+    const string ramp = Motion( "ramp", "ramp" );
+    const string five = Motion( "five", "five" );
+    const string blend = Way( 0, 1, "duration 1" );
+    const string echo = Layer( "echo", States( Node( "PoseReference", "echo", "reference_layer base" ) ) );
+    const std::pair<string, const char*> cases[] = { { Layer( "base", States( five + ramp, blend ) ), "ab" },
+        { Layer( "base", States( ramp + five, blend ) ), "a" },
+        { Layer( "base", States( ramp + ramp, blend ) ), "aab" },
+        { Layer( "base", States( ramp ) ) + echo, "ab" }, { echo + Layer( "base", States( ramp ) ), "ab" },
+        { Layer( "base", "emit_marker_events 0;" + States( ramp ) ) + echo, "ab" } };
+    for ( const auto& [layers, expected] : cases )
+    {
+        ASSERT_TRUE( Start( layers ) );
+        Run( 7 );
+        EXPECT_EQ( markers, expected ) << layers;
+    }
+}
+
+TEST_F( Machines, LayersOfOneNameKeepTheirOwnStates )
+{
+    const auto layer = []( const string& parameter )
+    { return Layer( "\"\"", States( cFiveAndNine, Way( 0, 1, When( parameter ) ) ) ); };
+    ASSERT_TRUE( Start( layer( "walk" ) + layer( "attack" ) ) );
+    values.Set( "walk", 1 );
+    EXPECT_EQ( Run( 1 ), 5 );
+    Resume( running->Capture() );
+    EXPECT_EQ( Run( 1 ), 5 );
 }
 
 TEST_F( Machines, TimeKeepsItsFractions )
@@ -185,10 +216,21 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
     { return Layer( "base", States( Motion( "five", "five" ) + node, Way( 0, 1 ) + ways ) ); };
     const auto above = []( const string& fields )
     { return Layer( "base", States( cFiveAndNine ) ) + Layer( "upper", fields ); };
-    const string goes = Layer( "base",
-        States( cFiveAndNine,
-            Way( 0, 1,
-                "condition {" + Condition( "BoolParam", "param go; cmp 4; compare_value 1" ) + "}" ) ) );
+    const auto when = []( const string& condition )
+    { return Layer( "base", States( cFiveAndNine, Way( 0, 1, "condition {" + condition + "}" ) ) ); };
+    const auto isSet = []( const string& parameter )
+    { return Condition( "BoolParam", "param " + parameter + "; cmp 4; compare_value 1" ); };
+    string doubling = Node( "GetNeutralPose", "0" );
+    string asking = "BoolParamDecl { param_name p0; default 1 }";
+    for ( int i = 0; i < 40; ++i )
+    {
+        const string wire = "EvalNodeDependency { src_node_idx " + std::to_string( i ) + "}";
+        doubling += Node( "AddTwoPose", std::to_string( i + 1 ), "dependency_vec {" + wire + wire + "}" );
+        const string asked = isSet( "p" + std::to_string( i ) );
+        asking += "ConditionalParamDecl { param_name p" + std::to_string( i + 1 ) + "; condition {" +
+                  Condition( "And", "conditions {" + asked + asked + "}" ) + "}}";
+    }
+    values.Set( "given", 1 );
     const std::pair<string, string> cases[] = { { leadingTo( "" ), "" },
         { leadingTo( Node( "Exit", "exit" ) ), "" }, { leadingTo( Node( "StateMachine", "hollow" ) ), "" },
         { leadingTo( Node( "Entry", "entry" ) ), "" },
@@ -206,10 +248,14 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
                   Node( "End", "end", "dependency_vec { EvalNodeDependency { src_node_idx 4 } }" ) +
                   "}" ) ) ),
             "" },
+        { above( States( Node( "BlendTree", "tree", "end_node_idx 40; eval_node_vec {" + doubling + "}" ) ) ),
+            "" },
         { above( States( Motion( "five", "five", "blend_function_holder { funtion_type 6 }" ) ) ), "" },
         { Layer( "base", States( cFiveAndNine, Way( 1, 0, "blend_function_type 70" ) ) ), "" },
-        { goes, "ConditionalParamDecl { param_name go }" },
-        { goes, "StringMapperParamDecl { param_name go; observed_param_name go }" } };
+        { when( Condition( "FloatParam", "param given; cmp 5" ) ), "FloatParamDecl { param_name given }" },
+        { when( isSet( "p40" ) ), asking },
+        { when( isSet( "go" ) ), "ConditionalParamDecl { param_name go }" },
+        { when( isSet( "go" ) ), "StringMapperParamDecl { param_name go; observed_param_name go }" } };
     for ( const auto& [layers, declarations] : cases )
     {
         SCOPED_TRACE( layers + declarations );

@@ -118,12 +118,13 @@ TEST_F( Nodes, AStateThatIsCutToAndPlaysBackwardsShowsItsEndFirst )
     EXPECT_EQ( Run( 1 ), 0.875f );
 }
 
-TEST_F( Nodes, ThatRememberOutliveANumberThatIsNone )
+TEST_F( Nodes, OutliveANumberThatIsNone )
 {
     const std::pair<Wired, float> cases[] = {
         { Moved( Point( { "FloatIntegrator", "", { cGust } } ) ), 0.25f },
         { Moved( Point( { "FloatSmoothing", "smoothing 0.5", { cGust } } ) ), 1 },
-        { Play( "", cGust ), 0.25f } };
+        { Play( "", cGust ), 0.25f }, { Moved( Point( cGust ) ), 1 },
+        { { "BlendTwoPose", "", { Still( "five" ), Still( "nine" ), cGust } }, 9 } };
     for ( const auto& [node, expected] : cases )
     {
         ASSERT_TRUE( StartStates( Tree( node ) ) );

@@ -171,7 +171,7 @@ TEST_F( SampleReed, AnUnknownBoneAndAFailingCallbackAreReportedWhileAllElseMoves
     const Entity reed = Plant();
     Run( 1 );
     Edit<AnimationGraph>( Replaced( graph, "name base", "name base\nbone_group tail" ), ".animation_graph" );
-    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no bone tail" ) ) );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( name + ": there is no bone tail" ) ) );
     Edit<LuaScript>( Replaced( script, "function Calm()", "function Calm() error( 'no wind' )" ), ".lua" );
     Run( 6 );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( testing::AllOf( HasSubstr( name ),
@@ -194,8 +194,35 @@ TEST_F( SampleReed, WithoutAGraphPlaysTheAnimationsThatItDescribes )
         std::abs( Dot( GetTip( reed ).orientation, turn( { 0, 0, 1 } ) * turn( { 1, 0, 0 } ) ) ), 1, 1e-5f );
 }
 
+TEST_F( SampleReed, FollowsTheAnimationsThatItDescribesWhenTheyChange )
+{
+    const Entity reed = world.CreateEntity();
+    world.AddComponent<TransformComponent>( reed );
+    world.AddComponent( reed, SkeletonDesc{ {}, name.c_str() } );
+    world.AddComponent( reed, AnimationDesc{ { { "sway" } } } );
+    Run( 2 );
+    const auto getPhase = [&]( const char* animation )
+    {
+        const auto* const layer =
+            world.GetComponent<const AnimationGraphComponent>( reed )->running->FindLayer( animation );
+        return layer ? layer->GetCurrentState()->pose.phase : -1;
+    };
+    EXPECT_EQ( getPhase( "sway" ), 0.125f );
+    const std::pair<AnimationDesc::Anim, float> changes[] = { { { "sway", true, 0, 2 }, 0.25f },
+        { { "nod", true, 0.125f }, 0.5f }, { { "nod", true, 0.25f }, 0.75f },
+        { { "nod", true, 0.25f, -1 }, 0.5f } };
+    for ( const auto& [animation, expected] : changes )
+    {
+        world.GetComponent<AnimationDesc>( reed )->animations = { animation };
+        Run( 1 );
+        EXPECT_FLOAT_EQ( getPhase( animation.animName.c_str() ), expected ) << expected;
+    }
+}
+
 TEST_F( SampleReed, AMisspeltAnimationOrBoneIsToldOnce )
 {
+    Write<AnimationGraph>(
+        "misspelt", Replaced( graph, "anim_name nod", "anim_name nodd" ), ".animation_graph" );
     for ( int i = 0; i < 2; ++i )
     {
         const Entity reed = world.CreateEntity();
@@ -203,11 +230,20 @@ TEST_F( SampleReed, AMisspeltAnimationOrBoneIsToldOnce )
         world.AddComponent( reed, SkeletonDesc{ {}, name.c_str() } );
         world.AddComponent( reed, AnimationDesc{ { { "swya" } } } );
         world.AttachToParent( world.CreateEntity(), reed, "hed" );
+        const Entity other = Plant();
+        world.GetComponent<AnimationGraphComponent>( other )->desc.animation_graph_name = "misspelt";
     }
     reports.TakeLines();
     Run( 2 );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "swya" ) ) );
-    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "no bone hed" ) ).Times( 1 ) );
+    const Entity late = Plant();
+    Run( 1 );
+    for ( const char* const bone : { "hed", "tial", "tial", "reed_3" } )
+        world.AttachToParent( world.CreateEntity(), late, bone );
+    const Texts lines = reports.TakeLines();
+    for ( const char* const told : { "no bone hed", "no animation nodd", "no bone tial" } )
+        EXPECT_THAT( lines, testing::Contains( HasSubstr( told ) ).Times( 1 ) );
+    EXPECT_THAT( lines, testing::Not( testing::Contains( HasSubstr( "no bone reed_3" ) ) ) );
 }
 
 TEST_F( SampleReed, AThousandOnEightThreadsMoveAsOneAlone )

@@ -97,6 +97,17 @@ TEST_F( ScriptSandbox, HasNoWayOut )
         EXPECT_THAT( Run( attack ), HasSubstr( outcome ) ) << attack;
 }
 
+// Left to itself, the collector waits for twice as much as it found in use.
+TEST_F( ScriptSandbox, HasMemoryAgainWhenWhatUsedItUpIsGone )
+{
+    lua_newuserdata( lua, ( 1 << 30 ) - 10'000'000 );
+    lua_gc( lua, LUA_GCCOLLECT, 0 );
+    lua_pop( lua, 1 );
+    const char* const modest = "return #( 'x' ):rep( 1e7 )";
+    EXPECT_EQ( Run( modest ), "not enough memory" );
+    EXPECT_EQ( Run( modest ), "10000000" );
+}
+
 TEST_F( ScriptSandbox, LogsWhatIsPrintedAndWhatFailsWithoutControlCharacters )
 {
     reports.TakeLines();

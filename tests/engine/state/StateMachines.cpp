@@ -121,9 +121,11 @@ TEST_F( StateMachines, ScriptsAreServedInOrderAndOutliveTheirFaults )
         { "local b = machine:GetState( 'b' ); machine:DeleteState( 'b' );" + at( "a+", "state.Exit( b )" ),
             "a+a.a.a.", "[LUA]" },
         { "machine:AddState( 'a', {} )", "a+a.a.a.", "already exists" },
-        { "machine:AddState( 'c', { enter = {} } )", "a+a.a.a.", "[LUA]" },
+        { "machine:AddState( 'c', { enter = function() end } )", "a+a.a.a.",
+            "the `enter` of state `c` takes the name of a function" },
         { "machine:AddState( 'c', nil )", "a+a.a.a.", "[LUA]" },
         { "aenter = nil", "a.a.a.", "There is no `aenter`" }, { "aenter = 5", "a.a.a.", "[LUA]" },
+        { "aexecute = nil", "a+", "There is no `aexecute`" },
         { "local _G = _G; aenter = nil; setmetatable( getfenv( 1 ), { __index = function( _, key ) "
           "if key == 'aenter' then _G.error( 'no such key' ) end return _G[key] end } )",
             "a.a.a.", "no such key", "There is no `aenter`" } };

@@ -13,7 +13,7 @@ class TypeBuilder;
 /// The value of a parameter or a wire. Nothing is ever converted; texts and poses cannot be stored.
 struct AnimationDataValueHolder
 {
-    Variant<bool, int, float, UtfString, Math::Vector3, PoseHandle> value;
+    Variant<bool, int, float, UtfString, Math::Vector3, PoseHandle> value = false;
 
     static void Describe( TypeBuilder<AnimationDataValueHolder>& type );
 };

@@ -3,6 +3,7 @@
 #include <vorl/animation/AnimationRuntimeGraph.h>
 #include <vorl/animation/RefuseEmptyEntries.h>
 #include <vorl/reflection/ContainerTypes.h>
+#include <vorl/report/Message.h>
 
 namespace Vorl
 {
@@ -10,6 +11,12 @@ namespace Vorl
 AnimationRuntimeState* AnimationEvalNode::CreateRuntimeState( AnimationRuntimeLayer& ) const
 {
     throw std::logic_error( "Don't attach eval nodes to the graph state machine" );
+}
+
+void AnimationEvalNode::LinkTo( AnimationGraph& graph )
+{
+    AnimationStateNode::LinkTo( graph );
+    evaluationCount = 1;
 }
 
 float AnimationEvalNode::KeepIfFinite( float& stored, float value ) const
@@ -53,8 +60,12 @@ struct AnimationBlendTreeNode : EvalNodeOf<AnimationBlendTreeNode>
 {
     static constexpr EvalSlot cSlots[] = { { POSE, "pose" } };
 
+    /// A node is evaluated for each wire that leads from it, so those that share their inputs multiply.
+    static constexpr int cMaxEvaluations = 4096;
+
     Vector<UniquePtr<AnimationEvalNode>> nodes;
     std::int16_t endIndex = -1;
+    const AnimationEvalNode* end = nullptr;
     Vector<AnimationRuntimeState::Block> blocks;
 
     AnimationBlendTreeNode() = default;
@@ -73,23 +84,38 @@ struct AnimationBlendTreeNode : EvalNodeOf<AnimationBlendTreeNode>
 
     EvalValue Evaluate( const EvalContext& context ) const override
     {
-        return std::size_t( endIndex ) < nodes.size() ? nodes[endIndex]->Evaluate( context ) : EvalValue();
+        return end ? end->Evaluate( context ) : EvalValue();
     }
 
     void UpdatePose( AnimationRuntimeState& state, float timeStep ) const override;
 
-    void Link() override
+    void LinkTo( AnimationGraph& graph ) override
     {
+        AnimationEvalNode::LinkTo( graph );
+        for ( const auto& node : nodes )
+            node->LinkTo( graph );
+        end = nullptr;
+        if ( std::size_t( endIndex ) < nodes.size() )
+        {
+            Vector<Progress> progress( nodes.size(), Progress::Waiting );
+            Wire( endIndex, progress );
+            if ( const int count = nodes[endIndex]->evaluationCount; count <= cMaxEvaluations )
+            {
+                end = nodes[endIndex].get();
+                evaluationCount = count;
+            }
+            else
+                ReportFault(
+                    Message( "a pose takes more than ", cMaxEvaluations, " evaluations of its nodes" )
+                        .View() );
+        }
         blocks.clear();
-        LinkInto( blocks );
+        AddBlocks( blocks );
     }
 
     /// A tree inside a tree remembers in the outer one's blocks.
-    void LinkInto( Vector<AnimationRuntimeState::Block>& all )
+    void AddBlocks( Vector<AnimationRuntimeState::Block>& all )
     {
-        Vector<Progress> progress( nodes.size(), Progress::Waiting );
-        if ( std::size_t( endIndex ) < nodes.size() )
-            Wire( endIndex, progress );
         for ( std::size_t i = 0; i < nodes.size(); ++i )
         {
             AnimationEvalNode& node = *nodes[i];
@@ -99,7 +125,7 @@ struct AnimationBlendTreeNode : EvalNodeOf<AnimationBlendTreeNode>
                 all.push_back( { { std::uint32_t( node.GetTypeHash() ), node.id },
                     std::uint16_t( size * sizeof( float ) ) } );
             if ( auto* inner = dynamic_cast<AnimationBlendTreeNode*>( &node ) )
-                inner->LinkInto( all );
+                inner->AddBlocks( all );
         }
     }
 
@@ -112,17 +138,21 @@ struct AnimationBlendTreeNode : EvalNodeOf<AnimationBlendTreeNode>
 
     void Wire( std::size_t index, Vector<Progress>& progress )
     {
+        AnimationEvalNode& node = *nodes[index];
         progress[index] = Progress::Begun;
-        for ( EvalNodeDependency& wire : nodes[index]->dependencies )
+        for ( EvalNodeDependency& wire : node.dependencies )
         {
             const std::size_t source = wire.sourceIndex;
             const bool isSound = source < nodes.size() && progress[source] != Progress::Begun;
             wire.source = isSound ? nodes[source].get() : nullptr;
             if ( !isSound )
-                nodes[index]->ReportFault(
+                node.ReportFault(
                     source < nodes.size() ? "a wire leads back to itself" : "a wire has no source" );
             else if ( progress[source] == Progress::Waiting )
                 Wire( source, progress );
+            if ( isSound )
+                node.evaluationCount =
+                    std::min( node.evaluationCount + wire.source->evaluationCount, cMaxEvaluations + 1 );
         }
         progress[index] = Progress::Done;
     }

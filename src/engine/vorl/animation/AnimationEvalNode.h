@@ -61,6 +61,7 @@ public:
     Vector<EvalNodeDependency> dependencies;
     std::uint16_t id = 0xFFFF; ///< its place in the tree
     int blockIndex = -1;       ///< the place of what it remembers
+    int evaluationCount = 1;   ///< how many nodes run for it, itself included
 
     AnimationEvalNode() = default;
     AnimationEvalNode( AnimationEvalNode&& ) = default;
@@ -75,6 +76,7 @@ public:
     bool CanBeState() const override { return false; }
 
     AnimationRuntimeState* CreateRuntimeState( AnimationRuntimeLayer& ) const override;
+    void LinkTo( AnimationGraph& graph ) override;
 
     static void Describe( TypeBuilder<AnimationEvalNode>& type );
 

@@ -25,8 +25,9 @@ const AnimationGraph::ParamDecl* AnimationGraph::FindParamDecl( StringHash name 
 
 void AnimationGraph::Link()
 {
+    animationNames.clear();
     for ( const auto& layer : layers )
-        layer->Link();
+        layer->LinkTo( *this );
 }
 
 static bool SerializeLayer( SerializationArchive& archive, AnimationGraphLayer& layer )

@@ -39,15 +39,24 @@ public:
         IdString paramName;
         int dataType = 0;
         bool isConst = false;
-        GraphFault fault;
 
         virtual AnimationDataValueHolder MakeValue( AnimationRuntimeLayer& layer ) const = 0;
 
+        /// Reports an entity's value, by its index in ValueVariant, that is of another kind than declared.
+        void CheckKind( std::size_t kind, const AnimationRuntimeLayer& layer ) const;
+
+        /// Reports the first fault of this parameter.
+        void ReportFault( const AnimationRuntimeLayer& layer, UtfStringView fault ) const;
+
         static void Describe( TypeBuilder<ParamDecl>& type );
+
+    private:
+        GraphFault m_fault;
     };
 
     Vector<UniquePtr<ParamDecl>> paramDecls;
     Vector<UniquePtr<AnimationGraphLayer>> layers;
+    Vector<IdString> animationNames; ///< of all that its nodes play; kept by Link
 
     explicit AnimationGraph( UtfStringView name = {} )
         : SelfAware( name )
@@ -63,7 +72,7 @@ public:
     AnimationRuntimeState* CreateRuntimeState( AnimationRuntimeLayer& ) const override { return nullptr; }
 
     /// Reading does that; code that builds a graph calls it last.
-    void Link() override;
+    void Link();
 
     static void Describe( TypeBuilder<AnimationGraph>& type );
 };

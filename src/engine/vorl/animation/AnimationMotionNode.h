@@ -23,6 +23,8 @@ public:
 
     bool RunsItself() const override { return true; }
 
+    IdString GetAnimationName() const override { return animName; }
+
     void MakeBlocks( AnimationRuntimeState& state ) const override;
     void UpdatePose( AnimationRuntimeState& state, float timeStep ) const override;
 

@@ -1,6 +1,6 @@
 #include <vorl/animation/AnimationNode.h>
 
-#include <vorl/animation/AnimationDataValueHolder.h>
+#include <vorl/animation/AnimationGraph.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -15,10 +15,21 @@ const UtfString& AnimationStateNode::GetName() const
     return metadata ? metadata->name : s_none;
 }
 
+void AnimationStateNode::LinkTo( AnimationGraph& graph )
+{
+    m_graph = &graph;
+    if ( const IdString animation = GetAnimationName(); !animation.IsEmpty() )
+        graph.animationNames.push_back( animation );
+}
+
 void AnimationStateNode::ReportFault( UtfStringView fault ) const
 {
-    if ( m_fault.IsNew() )
-        Assert( Message( GetTypeName(), " '", GetName(), "': ", fault ) );
+    if ( !m_fault.IsNew() )
+        return;
+    Message text( GetTypeName(), " '", GetName(), "'" );
+    if ( m_graph && !m_graph->GetName().empty() )
+        text.Append( " of the graph ", m_graph->GetName() );
+    Assert( text.Append( ": ", fault ) );
 }
 
 void AnimationNodeMetaData::Describe( TypeBuilder<AnimationNodeMetaData>& type )

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include <vorl/base/IdString.h>
 #include <vorl/base/UtfString.h>
 #include <vorl/math/Vector2.h>
 #include <vorl/memory/UniquePtr.h>
@@ -12,6 +13,7 @@ namespace Vorl
 
 template<class T>
 class TypeBuilder;
+class AnimationGraph;
 class AnimationRuntimeLayer;
 class AnimationStateMachineNode;
 struct AnimationRuntimeState;
@@ -79,7 +81,11 @@ public:
         return nullptr;
     }
 
-    virtual void Link() {}
+    /// Tells the node, and all in it, what graph they are part of.
+    virtual void LinkTo( AnimationGraph& graph );
+
+    /// Empty when it plays none by its name.
+    virtual IdString GetAnimationName() const { return {}; }
 
     virtual const UtfString& GetName() const;
 
@@ -89,6 +95,7 @@ public:
     static void Describe( TypeBuilder<AnimationStateNode>& type );
 
 private:
+    const AnimationGraph* m_graph = nullptr;
     GraphFault m_fault;
 };
 

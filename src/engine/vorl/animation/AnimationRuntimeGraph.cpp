@@ -10,13 +10,18 @@ AnimationRuntimeGraph::AnimationRuntimeGraph( SharedPtr<const AnimationGraph> gr
     , m_skeleton( std::move( skeleton ) )
     , m_owner( owner )
 {
+    Vector<const AnimationGraphLayerInstanceDesc*> stored; // that no layer has taken
+    for ( const AnimationGraphLayerInstanceDesc& layer : start.layer_desc_vec )
+        stored.push_back( &layer );
     for ( const auto& layer : m_graph->layers )
     {
         m_layers.push_back( MakeUnique<AnimationRuntimeLayer>( *this, *layer ) );
-        const auto found = std::ranges::find(
-            start.layer_desc_vec, layer->name, &AnimationGraphLayerInstanceDesc::layer_name );
-        if ( found != start.layer_desc_vec.end() )
-            m_layers.back()->Restore( *found );
+        const auto found = std::ranges::find_if(
+            stored, [&]( const auto* description ) { return description->layer_name == layer->name; } );
+        if ( found == stored.end() )
+            continue;
+        m_layers.back()->Restore( **found );
+        stored.erase( found );
     }
 }
 

@@ -15,6 +15,9 @@ namespace Vorl
 /// Transitions that follow each other faster than they end would pile states up without end.
 static constexpr std::size_t cMaxShowingStates = 16;
 
+/// Conditions that ask twice for a parameter whose condition does the same, and so on, would never end.
+static constexpr int cMaxComputations = 4096;
+
 float AnimationRuntimeState::GetBlendProgress() const
 {
     return enteredBy && enteredBy->duration > 0
@@ -53,17 +56,25 @@ const Skeleton& AnimationRuntimeLayer::GetSkeleton() const
 
 EvalValue AnimationRuntimeLayer::GetParam( StringHash name )
 {
+    const AnimationGraph::ParamDecl* const declaration = m_graph.GetDefinition()->FindParamDecl( name );
     if ( const ValueVariant* value =
              m_graph.parameters ? m_graph.parameters->FindValueByHash( name ) : nullptr )
+    {
+        if ( declaration )
+            declaration->CheckKind( value->index(), *this );
         return std::visit( []( const auto& held ) { return MakeEvalValue( held ); }, *value );
-    const AnimationGraph::ParamDecl* const declaration = m_graph.GetDefinition()->FindParamDecl( name );
+    }
     if ( !declaration )
         return {};
     if ( std::ranges::count( m_computing, declaration ) > 0 )
     {
-        if ( declaration->fault.IsNew() )
-            Assert(
-                Message( "The parameter '", declaration->paramName.GetString(), "' leads back to itself" ) );
+        declaration->ReportFault( *this, "leads back to itself" );
+        return {};
+    }
+    m_computationCount = m_computing.empty() ? 1 : m_computationCount + 1;
+    if ( m_computationCount > cMaxComputations )
+    {
+        m_computing[0]->ReportFault( *this, "asks for others too often" );
         return {};
     }
     m_computing.push_back( declaration );
@@ -174,8 +185,14 @@ void AnimationRuntimeLayer::BlendStates()
             state.node->UpdatePose( state, state.timeStep );
     }
     for ( std::size_t i = 1; i < m_states.size(); ++i )
-        m_blended.Blend( i == 1 ? m_states[0]->pose : m_blended, m_states[i]->pose,
-            m_states[i]->enteredBy->blendFunction( m_states[i]->GetBlendProgress() ) );
+    {
+        const AnimationRuntimeState& entered = *m_states[i];
+        const float weight = entered.enteredBy->blendFunction( entered.GetBlendProgress() );
+        m_blended.Blend( i == 1 ? m_states[0]->pose : m_blended, entered.pose, weight );
+        if ( weight < 0.5f ) // what is entered is heard from its first moment, though the other is nearer
+            m_blended.markerEvents.insert( m_blended.markerEvents.end(), entered.pose.markerEvents.begin(),
+                entered.pose.markerEvents.end() );
+    }
 }
 
 void AnimationRuntimeLayer::PutOnto( BoneTransforms& pose ) const
@@ -209,7 +226,8 @@ void AnimationRuntimeLayer::Update( float seconds, BoneTransforms& pose )
     PutOnto( pose );
     if ( m_definition.emitMarkerEvents )
         for ( const MarkerEvent& marker : GetPose().markerEvents )
-            m_graph.Notify( &AnimationGraphListener::OnMarker, m_definition.name, marker );
+            if ( !marker.isEmitted )
+                m_graph.Notify( &AnimationGraphListener::OnMarker, m_definition.name, marker );
     if ( const AnimationRuntimeState& current = *m_states.back(); current.node->emitProgressEvent )
         m_graph.Notify( &AnimationGraphListener::OnProgress, m_definition.name, current.node->GetName(),
             current.pose.phase );

@@ -74,6 +74,7 @@ private:
     Path m_path;
     Path m_entering; ///< the nodes that are being entered
     SmallVector<const AnimationGraph::ParamDecl*, 4> m_computing;
+    int m_computationCount = 0;     ///< of parameters, for the first of those
     Vector<std::int16_t> m_bones;   ///< that it concerns
     SkeletonAnimablePose m_blended; ///< while several states show
     bool m_isRestoring = false;

@@ -104,12 +104,13 @@ const AnimationStateNode* Machine::FindNext( const AnimationRuntimeLayer& layer,
                                                                : FindNext( layer, name.substr( 0, mark ) );
 }
 
-void Machine::Link()
+void Machine::LinkTo( AnimationGraph& graph )
 {
+    AnimationStateNode::LinkTo( graph );
     for ( const auto& child : m_children )
     {
         child->parent = this;
-        child->Link();
+        child->LinkTo( graph );
     }
 }
 

@@ -57,7 +57,7 @@ public:
 
     AnimationRuntimeState* CreateRuntimeState( AnimationRuntimeLayer& layer ) const override;
     const AnimationStateNode* FindNext( const AnimationRuntimeLayer&, UtfStringView name ) const override;
-    void Link() override;
+    void LinkTo( AnimationGraph& graph ) override;
 
     static bool Serialize( SerializationArchive& archive, AnimationStateMachineNode& machine );
     static void Describe( TypeBuilder<AnimationStateMachineNode>& type );

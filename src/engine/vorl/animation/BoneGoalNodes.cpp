@@ -29,7 +29,7 @@ struct AnimationMakeTransformNode : EvalNodeOf<AnimationMakeTransformNode>
         if ( const int bone = context.GetSkeleton().GetBoneTable().FindBoneIndex( boneName.GetHash() );
              bone >= 0 )
         {
-            Transform& transform = pose->transforms[bone];
+            Transform transform;
             transform.position = PullAs<Vector3>( context, 0 ).value_or( Vector3() );
             if ( const Optional<Vector3> turn = PullAs<Vector3>( context, 1 ) )
             {
@@ -39,6 +39,11 @@ struct AnimationMakeTransformNode : EvalNodeOf<AnimationMakeTransformNode>
                     Math::Quaternion::FromRotationMatrix( angles.ToRotationMatrix() ).Normalized();
             }
             transform.scale = PullAs<Vector3>( context, 2 ).value_or( Vector3( 1 ) );
+            const Vector3 sum = transform.position + transform.orientation.Vector() + transform.scale;
+            if ( std::isfinite( sum.x + sum.y + sum.z ) )
+                pose->transforms[bone] = transform;
+            else
+                ReportFault( "its input is not a number" );
         }
         return MakeEvalValue( std::move( pose ) );
     }

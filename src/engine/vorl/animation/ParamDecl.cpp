@@ -23,6 +23,7 @@ void ParamDecl::Describe( TypeBuilder<ParamDecl>& type )
 namespace
 {
 
+/// Up to VECTOR3 it counts as ValueVariant does.
 enum DataType
 {
     BOOL,
@@ -32,6 +33,8 @@ enum DataType
     VECTOR3,
     COMPUTED = 6
 };
+
+constexpr const char* cKindNames[] = { "bool", "int", "float", "text", "vector" };
 
 template<class Self, class T, DataType kind>
 struct DeclWithDefault : SelfAware<Self, ParamDecl>
@@ -127,8 +130,8 @@ struct ConditionalParamDecl : DeclWithDefault<ConditionalParamDecl, bool, COMPUT
 
     AnimationDataValueHolder MakeValue( AnimationRuntimeLayer& layer ) const override
     {
-        if ( !condition && fault.IsNew() )
-            Assert( Message( "The parameter '", paramName.GetString(), "' has no condition" ) );
+        if ( !condition )
+            ReportFault( layer, "has no condition" );
         AnimationRuntimeState probe;
         probe.layer = &layer;
         return { condition ? condition->Evaluate( &probe ) : defaultValue };
@@ -142,6 +145,23 @@ struct ConditionalParamDecl : DeclWithDefault<ConditionalParamDecl, bool, COMPUT
 };
 
 } // namespace
+
+void ParamDecl::CheckKind( std::size_t kind, const AnimationRuntimeLayer& layer ) const
+{
+    const std::size_t declared = dataType;
+    const std::size_t wanted = declared == BOOL ? INTEGER : declared; // entities have no bools
+    if ( kind != wanted && declared < std::size( cKindNames ) && kind < std::size( cKindNames ) )
+        ReportFault( layer, Message( "is declared as ", cKindNames[declared], ", but the entity's value is ",
+                                cKindNames[kind] )
+                                .View() );
+}
+
+void ParamDecl::ReportFault( const AnimationRuntimeLayer& layer, UtfStringView fault ) const
+{
+    if ( m_fault.IsNew() )
+        Assert( Message( "The parameter '", paramName.GetString(), "' of the graph ",
+            layer.GetGraph().GetDefinition()->GetName(), " ", fault ) );
+}
 
 static const bool s_filed = FileTypes<ParamDecl, BoolParamDecl, IntParamDecl, FloatParamDecl,
     Vector3ParamDecl, StringParamDecl, StringMapperParamDecl, ConditionalParamDecl>();

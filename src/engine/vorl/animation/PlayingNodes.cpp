@@ -19,6 +19,8 @@ struct AnimationPlayAnimNode : RememberingNodeOf<AnimationPlayAnimNode, 1>
     bool mirror = false;
     bool looped = true;
 
+    IdString GetAnimationName() const override { return animName; }
+
     virtual void ChooseWindow( Playback& ) const {}
 
     EvalValue Evaluate( const EvalContext& context ) const override

@@ -36,6 +36,8 @@ struct AnimationGetAnimPoseNode : EvalNodeOf<AnimationGetAnimPoseNode>
     float time = 0;
     bool mirror = false;
 
+    IdString GetAnimationName() const override { return animName; }
+
     EvalValue Evaluate( const EvalContext& context ) const override
     {
         const float at = PullAs<float>( context, 0 ).value_or( time );
@@ -62,6 +64,8 @@ struct AnimationGetAnimKeyFrameNode : EvalNodeOf<AnimationGetAnimKeyFrameNode>
     static constexpr EvalSlot cSlots[] = { { POSE, "pose" }, { INTEGER, "i" } };
     IdString animName;
     int defaultKeyFrame = 0;
+
+    IdString GetAnimationName() const override { return animName; }
 
     EvalValue Evaluate( const EvalContext& context ) const override
     {
@@ -112,7 +116,8 @@ struct AnimationBlendTwoPoseNode : EvalNodeOf<AnimationBlendTwoPoseNode>
         const Optional<float> weight = PullAs<float>( context, 2 );
         if ( !from || !to || !weight )
             return {};
-        ( *from )->Blend( **from, **to, *weight );
+        float used = 0;
+        ( *from )->Blend( **from, **to, KeepIfFinite( used, *weight ) );
         return MakeEvalValue( std::move( *from ) );
     }
 };

@@ -125,10 +125,11 @@ struct AnimationPoseReferenceNode : SelfAware<AnimationPoseReferenceNode, Animat
     void UpdatePose( AnimationRuntimeState& state, float ) const override
     {
         const AnimationRuntimeLayer* const other = state.layer->GetGraph().FindLayer( layerName );
-        if ( other && other != state.layer )
-            state.pose = other->GetPose();
-        else
-            ReportFault( "it refers to no other layer" );
+        if ( !other || other == state.layer )
+            return ReportFault( "it refers to no other layer" );
+        state.pose = other->GetPose();
+        for ( MarkerEvent& marker : state.pose.markerEvents )
+            marker.isEmitted |= other->GetDefinition().emitMarkerEvents;
     }
 
     static void Describe( TypeBuilder<AnimationPoseReferenceNode>& type )

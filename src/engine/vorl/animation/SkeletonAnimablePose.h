@@ -12,6 +12,7 @@ struct MarkerEvent
     UtfString trackName;
     UtfString markerName;
     UtfString stateName;
+    bool isEmitted = false; ///< by the layer from which the pose was taken over
 };
 
 /// What flows along the pose wires of a blend tree. The transforms are relative to the neutral pose.

@@ -1,5 +1,8 @@
 #include <vorl/animation/SkeletonSystem.h>
 
+#include <algorithm>
+#include <compare>
+
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/AnimationGraphSystem.h>
 #include <vorl/animation/AnimationMotionNode.h>
@@ -34,27 +37,22 @@ SkeletonComponent MakeBones( const SharedPtr<Skeleton>& skeleton, const Skeleton
     return bones;
 }
 
-/// The animations that skeletons have been asked for in vain.
-using MissingAnimations = FlatSet<std::pair<StringHash, StringHash>>;
+float GetFirstPosition( const AnimationDesc::Anim& animation )
+{
+    return animation.animTime > 0 ? animation.animTime : Playback::cNotStarted;
+}
 
-SharedPtr<const AnimationGraph> MakeGraph(
-    const AnimationDesc& description, const Skeleton& skeleton, MissingAnimations& missing )
+SharedPtr<const AnimationGraph> MakeGraph( const AnimationDesc& description )
 {
     const auto graph = MakeShared<AnimationGraph>();
     for ( const AnimationDesc::Anim& animation : description.animations )
     {
-        const IdString name( animation.animName.View() );
-        if ( !skeleton.FindAnimationByName( name ) &&
-             missing.emplace( skeleton.GetNameId().GetStringHash(), name.GetStringHash() ).second )
-            Assert(
-                Message( "The skeleton ", skeleton.GetName(), " has no animation ", animation.animName ) );
         auto motion = MakeUnique<AnimationMotionNode>();
         motion->metadata->name = animation.animName;
         motion->animName = animation.animName.View();
         motion->loop = animation.animLoop;
         motion->speed = animation.animFactor;
-        if ( animation.animTime > 0 )
-            motion->firstPosition = animation.animTime;
+        motion->firstPosition = GetFirstPosition( animation );
         auto layer = MakeUnique<AnimationGraphLayer>();
         layer->name = animation.animName;
         layer->blendType = graph->layers.empty() ? ALBT_OVERRIDE : ALBT_ADD;
@@ -64,6 +62,40 @@ SharedPtr<const AnimationGraph> MakeGraph(
     }
     graph->Link();
     return graph;
+}
+
+const AnimationMotionNode* FindMotion( const AnimationGraphLayer* layer )
+{
+    return layer ? dynamic_cast<const AnimationMotionNode*>( layer->GetStartNode() ) : nullptr;
+}
+
+/// Whether a graph was made from a description as it is now.
+bool IsMadeFrom( const AnimationGraph& graph, const AnimationDesc& description )
+{
+    return std::ranges::equal( graph.layers, description.animations,
+        []( const auto& layer, const AnimationDesc::Anim& animation )
+        {
+            const AnimationMotionNode* const motion = FindMotion( layer.get() );
+            return motion && layer->name == animation.animName && motion->loop == animation.animLoop &&
+                   motion->firstPosition == GetFirstPosition( animation ) &&
+                   std::is_eq(
+                       std::strong_order( motion->speed, animation.animFactor ) ); // even of no number
+        } );
+}
+
+/// Where a graph goes on that takes the place of another. Animations that are to begin elsewhere begin anew.
+AnimationGraphInstanceDesc GetStart( const AnimationRuntimeGraph& old, const AnimationGraph& graph )
+{
+    AnimationGraphInstanceDesc start = old.Capture();
+    for ( std::size_t i = 0; i < start.layer_desc_vec.size(); ++i )
+    {
+        const AnimationGraphLayer& layer = *old.GetDefinition()->layers[i];
+        const AnimationMotionNode* const before = FindMotion( &layer );
+        const AnimationMotionNode* const now = FindMotion( graph.FindLayer( layer.name ) );
+        if ( before && now && before->firstPosition != now->firstPosition )
+            start.layer_desc_vec[i].state_path.clear();
+    }
+    return start;
 }
 
 /// Gives entities the skeletons and running graphs that they describe, anew when a file has changed. It runs alone.
@@ -123,12 +155,25 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
         GetWorld().GetChildEntities( ent, children );
         for ( const Entity child : children )
             if ( const auto* const link = GetWorld().GetComponent<const ParentComponent>( child );
-                 link && !link->attachment.empty() )
-                if ( const StringHash bone( link->attachment );
-                     skeleton.GetBoneTable().FindBoneIndex( bone.GetHash() ) < 0 &&
-                     m_missingBones.emplace( skeleton.GetNameId().GetStringHash(), bone ).second )
-                    LogWithLocation( Message( "The skeleton ", skeleton.GetName(), " has no bone ",
-                        link->attachment, ", from which a child hangs" ) );
+                 link && !link->attachment.empty() &&
+                 skeleton.GetBoneTable().FindBoneIndex( StringHash( link->attachment ).GetHash() ) < 0 )
+                skeleton.TellOfMissingBone( link->attachment );
+    }
+
+    /// A graph may serve several skeletons, of which some lack an animation.
+    void TellOfMissingAnimations( const AnimationGraph& graph, const Skeleton& skeleton )
+    {
+        for ( const IdString name : graph.animationNames )
+        {
+            if ( skeleton.FindAnimationByName( name ) ||
+                 !m_missing.emplace( skeleton.GetNameId().GetStringHash(), name.GetStringHash() ).second )
+                continue;
+            Message text( "The skeleton ", skeleton.GetName(), " has no animation ", name.GetString() );
+            if ( graph.GetName().empty() )
+                Assert( text );
+            else
+                LogWithLocation( text.Append( ", which the graph ", graph.GetName(), " plays" ) );
+        }
     }
 
     void CheckGraph(
@@ -137,26 +182,25 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
         const IdString name = component.desc.animation_graph_name;
         const AnimationRuntimeGraph* const old = component.running.get();
         const AnimationGraph* const named = name.IsEmpty() ? nullptr : m_graphs.Get( name ).get();
-        if ( !skeleton ||
-             ( old && old->GetSkeleton() == skeleton && ( !named || old->GetDefinition().get() == named ) ) )
+        const auto* const animations =
+            name.IsEmpty() ? GetWorld().GetComponent<const AnimationDesc>( ent ) : nullptr;
+        if ( !skeleton || ( !named && !animations ) )
             return;
-        SharedPtr<const AnimationGraph> graph;
-        if ( !name.IsEmpty() )
-            graph = m_graphs.Get( name );
-        else if ( const auto* animations = GetWorld().GetComponent<const AnimationDesc>( ent ) )
-            graph = MakeGraph( *animations, *skeleton, m_missing );
-        if ( !graph )
+        if ( old && old->GetSkeleton() == skeleton &&
+             ( named ? old->GetDefinition().get() == named
+                     : IsMadeFrom( *old->GetDefinition(), *animations ) ) )
             return;
+        const SharedPtr<const AnimationGraph> graph = named ? m_graphs.Get( name ) : MakeGraph( *animations );
+        TellOfMissingAnimations( *graph, *skeleton );
         const auto running = MakeShared<AnimationRuntimeGraph>(
-            graph, skeleton, ent.GetHash(), old ? old->Capture() : component.desc.instance_desc );
+            graph, skeleton, ent.GetHash(), old ? GetStart( *old, *graph ) : component.desc.instance_desc );
         component.running = running;
         Replace( ent, InternalAnimationGraphComponent{ running } );
     }
 
     LatestResources<Skeleton> m_skeletons;
     LatestResources<AnimationGraph> m_graphs;
-    MissingAnimations m_missing;
-    FlatSet<std::pair<StringHash, StringHash>> m_missingBones; ///< from which somebody hangs
+    FlatSet<std::pair<StringHash, StringHash>> m_missing; ///< skeletons with animations that they lack
     EntityCommandBuffer m_changes;
 };
 

@@ -1,5 +1,7 @@
 #include <vorl/skeleton/Skeleton.h>
 
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/skeleton/SkeletonUtils.h>
 
 namespace Vorl
@@ -56,6 +58,14 @@ void Skeleton::SetMirror( int axis, const Vector<std::pair<std::int16_t, std::in
         pair( left, right );
         pair( right, left );
     }
+}
+
+void Skeleton::TellOfMissingBone( UtfStringView name ) const
+{
+    const std::lock_guard lock( m_mutex );
+    if ( m_missingBones.insert( StringHash( name ) ).second )
+        LogWithLocation(
+            Message( "The skeleton ", GetName(), " has no bone ", name, ", from which a child hangs" ) );
 }
 
 } // namespace Vorl

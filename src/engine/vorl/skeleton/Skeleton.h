@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include <vorl/math/Transform.h>
 #include <vorl/memory/SharedPtr.h>
 #include <vorl/resource/Resource.h>
@@ -72,6 +74,9 @@ public:
         return nullptr;
     }
 
+    /// Writes into the log, once for each name, that something hangs from a bone that is not there.
+    void TellOfMissingBone( UtfStringView name ) const;
+
 private:
     BoneTable m_boneTable;
     Vector<Math::Transform> m_neutralPose;
@@ -81,6 +86,8 @@ private:
     Vector<std::int16_t> m_boneOrder;
     Vector<MirrorBone> m_mirrorBones;
     int m_mirrorAxis = 0;
+    mutable std::mutex m_mutex;
+    mutable FlatSet<StringHash> m_missingBones; ///< that have been told of; guarded by the mutex
 };
 
 } // namespace Vorl

@@ -138,12 +138,25 @@ void LuaHost::ForgetErrors( IdString scriptName )
     m_errorPlaces.erase( scriptName.GetStringHash() );
 }
 
+void LuaHost::RelieveShortage()
+{
+    if ( !m_isShort || Clock::now() < m_nextRelief )
+        return;
+    const Work work( *this, false );
+    lua_gc( m_state, LUA_GCCOLLECT, 0 );
+    m_isShort = false;
+    m_nextRelief = Clock::now() + std::chrono::seconds( 1 );
+}
+
 void* LuaHost::AllocateWithLimit( void* host, void* block, std::size_t oldSize, std::size_t newSize )
 {
-    const LuaHost& self = *static_cast<LuaHost*>( host );
+    LuaHost& self = *static_cast<LuaHost*>( host );
     if ( self.m_isScript && newSize > oldSize &&
          std::ptrdiff_t( newSize - oldSize ) > cMaxMemory - lua_gc( self.m_state, LUA_GCCOUNT, 0 ) * 1024ll )
+    {
+        self.m_isShort = true;
         return nullptr;
+    }
     return self.m_allocate( self.m_allocateData, block, oldSize, newSize );
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 
 #include <vorl/base/IdString.h>
@@ -45,8 +46,15 @@ public:
     bool IsNewError( IdString scriptName, UtfStringView place );
     void ForgetErrors( IdString scriptName );
 
+    /// Once scripts have been refused memory they get none, until what nobody holds any more is collected: the
+    /// collector waits for more than they may have. That takes long, and helps nobody while a script holds it all;
+    /// so it is done once a second at most.
+    void RelieveShortage();
+
 private:
     using Allocate = void* (*)( void* data, void* block, std::size_t oldSize, std::size_t newSize );
+
+    using Clock = std::chrono::steady_clock;
 
     static void* AllocateWithLimit( void* host, void* block, std::size_t oldSize, std::size_t newSize );
     static int CheckStack( lua_State* state );
@@ -57,6 +65,8 @@ private:
     void* m_allocateData = nullptr;
     int m_errorHandler = 0;
     bool m_isScript = false;
+    bool m_isShort = false; ///< a script has been refused memory
+    Clock::time_point m_nextRelief;
     UnorderedMap<StringHash, FlatSet<StringHash>> m_errorPlaces; ///< by script
     const char* m_stackStart = nullptr; ///< where the thread's stack stood when the engine called a script
 };

@@ -75,11 +75,13 @@ void LuaObject::Push() const
 inline bool LuaObject::CallPushed( int argumentCount, int resultCount ) const
 {
     const RunningScript running( m_scriptName );
-    const LuaHost::Work work( *m_value->host, true );
-    if ( lua_pcall( GetState(), argumentCount, resultCount, -argumentCount - 2 ) == 0 )
-        return true;
-    ReportError();
-    return false;
+    LuaHost& host = *m_value->host;
+    const LuaHost::Work work( host, true );
+    const bool hasSucceeded = lua_pcall( GetState(), argumentCount, resultCount, -argumentCount - 2 ) == 0;
+    if ( !hasSucceeded )
+        ReportError();
+    host.RelieveShortage(); // also after one that has caught the error
+    return hasSucceeded;
 }
 
 /// The script and line with which Lua begins the text of an error. One without, whose text may be another each time,
@@ -160,6 +162,12 @@ LuaObject LuaObject::Lend( TypeHash type, void* object ) const
     const LuaObject lent = TakeTop();
     lent.m_value->isLent = true;
     return lent;
+}
+
+void LuaObject::ReportOnce( UtfStringView text ) const
+{
+    if ( m_value && m_value->host->IsNewError( m_scriptName, text ) )
+        Assert( Message( text ) );
 }
 
 void LuaObject::LogOnce( UtfStringView text ) const

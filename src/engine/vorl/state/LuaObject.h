@@ -43,7 +43,8 @@ public:
     /// is emptied: what the script has kept of it then gives an error.
     LuaObject Lend( TypeHash type, void* object ) const;
 
-    /// Something about this object's script that deserves a word, until it is edited.
+    /// A fault of this object's script, until it is edited; or something in it that deserves a word.
+    void ReportOnce( UtfStringView text ) const;
     void LogOnce( UtfStringView text ) const;
 
     static void Describe( TypeBuilder<LuaObject>& type );

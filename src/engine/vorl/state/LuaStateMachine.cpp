@@ -39,8 +39,9 @@ bool LuaState::Call( StateFunction& callback, Optional<float> seconds )
     }
     if ( !callback.function && !( callback.function = m_context.Get( callback.callbackName.c_str() ) ) )
     {
-        Assert( Message( "[LUA]: There is no `", callback.callbackName, "` function in lua script: `",
-            m_context.GetScriptName().GetString(), "`" ) );
+        m_context.ReportOnce( Message( "[LUA]: There is no `", callback.callbackName,
+            "` function in lua script: `", m_context.GetScriptName().GetString(), "`" )
+                                  .View() );
         return false;
     }
     callback.function.Call( m_context, GetLuaValue(), seconds );

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <stdexcept>
 
 #include <lua.hpp>
 
@@ -31,8 +32,14 @@ static void AddState( LuaStateMachine& machine, UtfStringView name, const luabin
 {
     auto state = MakeUnique<LuaState>( machine.context, name );
     for ( int kind = 0; kind < std::ssize( cFunctionKeys ); ++kind )
-        if ( const luabind::object entry = table[cFunctionKeys[kind]]; luabind::type( entry ) != LUA_TNIL )
+    {
+        const luabind::object entry = table[cFunctionKeys[kind]];
+        if ( luabind::type( entry ) == LUA_TSTRING )
             state->SetFunction( kind, luabind::object_cast<UtfString>( entry ) );
+        else if ( luabind::type( entry ) != LUA_TNIL )
+            throw std::runtime_error( Message( "the `", cFunctionKeys[kind], "` of state `", name,
+                "` takes the name of a function, as in \"Sway\"" ) );
+    }
     const luabind::object interval = table[cIntervalKey];
     if ( luabind::type( interval ) == LUA_TNUMBER )
         state->SetUpdateInterval( luabind::object_cast<float>( interval ) );
