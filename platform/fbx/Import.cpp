@@ -1,4 +1,6 @@
 #include "Animations.h"
+#include "Curves.h"
+#include "Layers.h"
 #include "Meshes.h"
 #include "OwnMaterials.h"
 
@@ -10,7 +12,6 @@
 #include <assimp/BaseImporter.h>
 #include <assimp/Importer.hpp>
 #include <assimp/config.h>
-#include <assimp/postprocess.h>
 
 namespace Fbx
 {
@@ -23,6 +24,31 @@ Axis GetAxis( const aiMetadata& settings, const char* name, Axis fallback )
     settings.Get( name, fallback.index );
     settings.Get( std::string( name ) + "Sign", fallback.sign );
     return fallback;
+}
+
+/// The parser does not know the type of one property that belongs to sound tracks, and there is another with the
+/// same size.
+void ReplaceUnknownType( std::string& file )
+{
+    constexpr std::string_view Property( "S\10\0\0\0ChannelsS\5\0\0\0UByteS\0\0\0\0S\0\0\0\0Z", 34 );
+    for ( std::size_t at = 0; ( at = file.find( Property, at ) ) != file.npos; )
+        file[( at += Property.size() ) - 1] = 'C';
+}
+
+/// Bones that a mesh holds twice would be freed twice.
+void CheckBones( const aiScene& scene, const UniqueNodes& uniqueNodes )
+{
+    for ( const aiMesh* mesh : std::span( scene.mMeshes, scene.mNumMeshes ) )
+    {
+        std::set<const aiBone*> bones;
+        for ( aiBone*& bone : std::span( mesh->mBones, mesh->mNumBones ) )
+            if ( !bones.insert( bone ).second )
+            {
+                const std::string name = ToName( uniqueNodes.GetTrueName( View( bone->mName ) ) );
+                bone = nullptr;
+                throw std::runtime_error( "it binds a mesh to the bone \"" + name + "\" twice" );
+            }
+    }
 }
 
 } // namespace
@@ -42,8 +68,10 @@ Scene Import( std::span<const char> file )
     std::string bytes( file.begin(), file.end() );
     const TimeSpans spans( bytes );
     const UniqueNodes uniqueNodes( bytes );
-    const aiScene* source = importer.ReadFileFromMemory(
-        bytes.data(), bytes.size(), aiProcess_Triangulate | aiProcess_GenSmoothNormals, "fbx" );
+    StraightenCurves( bytes );
+    SpreadLayers( bytes );
+    ReplaceUnknownType( bytes );
+    const aiScene* source = importer.ReadFileFromMemory( bytes.data(), bytes.size(), 0, "fbx" );
     if ( !source || !source->mRootNode )
     {
         // The parser quotes what it stumbled over.
@@ -53,30 +81,11 @@ Scene Import( std::span<const char> file )
         throw std::runtime_error( "it is damaged or no FBX scene (" + reason + ")" );
     }
 
+    CheckBones( *source, uniqueNodes );
     Scene out;
     NodeNames nodes;
     const NodeReader reader( out, nodes, uniqueNodes, *source );
-    for ( const aiMesh* mesh : std::span( source->mMeshes, source->mNumMeshes ) )
-    {
-        std::set<const aiBone*> bones;
-        for ( aiBone*& bone : std::span( mesh->mBones, mesh->mNumBones ) )
-            if ( !bones.insert( bone ).second )
-            {
-                const std::string name = ToName( uniqueNodes.GetTrueName( View( bone->mName ) ) );
-                // The mesh holds this bone twice and would free it twice.
-                bone = nullptr;
-                throw std::runtime_error( "it binds a mesh to the bone \"" + name + "\" twice" );
-            }
-        try
-        {
-            out.meshes.push_back( ConvertMesh( *mesh, *source, nodes ) );
-        }
-        catch ( const std::runtime_error& error )
-        {
-            throw std::runtime_error(
-                "its mesh \"" + ToName( View( mesh->mName ) ) + "\" is unusable: " + error.what() );
-        }
-    }
+    out.meshes = ReadMeshes( importer, bytes, nodes );
     GiveOwnMaterials( out, bytes, std::bind_front( &NodeNames::FindIfUnique, &nodes ) );
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
         out.animations.push_back( ConvertAnimation( *animation, spans, nodes, reader ) );

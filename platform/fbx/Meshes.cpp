@@ -6,7 +6,9 @@
 #include <span>
 
 #include <assimp/config.h>
+#include <assimp/postprocess.h>
 
+#include "Polygons.h"
 #include "Weld.h"
 
 namespace Fbx
@@ -70,7 +72,7 @@ std::vector<Out> Gather( const std::vector<std::uint32_t>& corners, const auto* 
     return out;
 }
 
-/// Leaves out the vertices that no triangle uses.
+/// Leaves out the vertices that no triangle uses: those of points and lines, and where an outline touches itself.
 void DropIdleVertices( std::vector<std::uint32_t>& corners, std::vector<std::uint32_t>& indices )
 {
     constexpr std::uint32_t Idle = ~0u;
@@ -89,17 +91,11 @@ void DropIdleVertices( std::vector<std::uint32_t>& corners, std::vector<std::uin
         index = places[index];
 }
 
-} // namespace
-
-Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& nodes )
+/// The triangles are three corners each.
+Mesh ConvertMesh( const aiMesh& source, std::vector<std::uint32_t> triangles, const NodeNames& nodes )
 {
     Mesh out;
-    // The parser makes a material up where there is none. It has the name that some programs give real ones.
-    const aiMaterial& material = *scene.mMaterials[source.mMaterialIndex];
-    const aiMaterialProperty* shading = nullptr;
-    if ( aiGetMaterialProperty( &material, AI_MATKEY_SHADING_MODEL, &shading ) == AI_SUCCESS )
-        out.material = ToName( View( material.GetName() ) );
-
+    out.indices = std::move( triangles );
     const std::vector<std::array<Influence, 4>> influences = GetInfluences( source, nodes );
     std::vector<CornerValues> values;
     AddValues( values, source.mVertices, source );
@@ -113,25 +109,9 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& n
         values.push_back( { influences.data(), sizeof( influences[0] ), sizeof( influences[0] ) } );
     auto [corners, vertices] = Weld( source.mNumVertices, values );
 
-    out.indices.reserve( std::size_t( source.mNumFaces ) * 3 );
-    bool hasOthers = false;
-    for ( const aiFace& face : std::span( source.mFaces, source.mNumFaces ) )
-    {
-        // Points and lines are left out.
-        if ( face.mNumIndices != 3 )
-        {
-            hasOthers = true;
-            continue;
-        }
-        for ( unsigned corner : std::span( face.mIndices, 3 ) )
-        {
-            if ( corner >= source.mNumVertices )
-                ThrowDamaged( "a triangle has a corner that is missing" );
-            out.indices.push_back( vertices[corner] );
-        }
-    }
-    if ( hasOthers )
-        DropIdleVertices( corners, out.indices );
+    for ( std::uint32_t& index : out.indices )
+        index = vertices[index];
+    DropIdleVertices( corners, out.indices );
 
     out.positions = Gather<Vector3>( corners, source.mVertices, ToVector );
     out.normals = Gather<Vector3>( corners, source.mNormals, ToVector );
@@ -159,6 +139,73 @@ Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& n
         out.influences = Gather<std::array<Influence, 4>>( corners, influences.data(), std::identity() );
     for ( const aiBone* bone : std::span( source.mBones, source.mNumBones ) )
         out.bindings.push_back( { nodes.Find( bone->mName ), ToMatrix( bone->mOffsetMatrix ) } );
+    return out;
+}
+
+/// Names the material of each mesh; empty where the file gives it none. The parser makes one up there, with a name
+/// that some programs give real ones.
+std::vector<std::string> GetMaterials( const aiScene& scene, std::string& file )
+{
+    bool isReal = false;
+    VisitObjects( file, "Material",
+        [&]( std::int64_t, const char* name, std::size_t size )
+        { isReal |= std::string_view( name, size ) == AI_DEFAULT_MATERIAL_NAME; } );
+    std::vector<std::string> out;
+    for ( const aiMesh* mesh : std::span( scene.mMeshes, scene.mNumMeshes ) )
+    {
+        const aiMaterial& material = *scene.mMaterials[mesh->mMaterialIndex];
+        const aiString name = material.GetName();
+        const aiMaterialProperty* shading = nullptr;
+        const bool isMadeUp =
+            !isReal && View( name ) == AI_DEFAULT_MATERIAL_NAME &&
+            aiGetMaterialProperty( &material, AI_MATKEY_SHADING_MODEL, &shading ) != AI_SUCCESS;
+        out.push_back( isMadeUp ? std::string() : ToName( View( name ) ) );
+    }
+    return out;
+}
+
+/// Does something with each mesh, and tells which one it was that is unusable.
+void VisitMeshes( const aiScene& scene, const std::function<void( aiMesh&, std::size_t )>& visit )
+{
+    for ( std::size_t i = 0; i < scene.mNumMeshes; ++i )
+        try
+        {
+            visit( *scene.mMeshes[i], i );
+        }
+        catch ( const std::runtime_error& error )
+        {
+            throw std::runtime_error( "its mesh \"" + ToName( View( scene.mMeshes[i]->mName ) ) +
+                                      "\" is unusable: " + error.what() );
+        }
+}
+
+} // namespace
+
+std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, std::string& file, const NodeNames& nodes )
+{
+    const aiScene& scene = *importer.GetScene();
+    std::vector<std::vector<std::uint32_t>> triangles( scene.mNumMeshes );
+    bool lacksNormals = false;
+    VisitMeshes( scene,
+        [&]( aiMesh& mesh, std::size_t i )
+        {
+            triangles[i] = CutPolygons( mesh );
+            if ( mesh.HasNormals() )
+                return;
+            lacksNormals = true;
+            PrepareForNormals( mesh );
+        } );
+    if ( lacksNormals && !importer.ApplyPostProcessing( aiProcess_GenSmoothNormals ) )
+        throw std::runtime_error( "it lacks normals, and none can be made" );
+
+    std::vector<std::string> materials = GetMaterials( scene, file );
+    std::vector<Mesh> out;
+    VisitMeshes( scene,
+        [&]( const aiMesh& mesh, std::size_t i )
+        {
+            out.push_back( ConvertMesh( mesh, std::move( triangles[i] ), nodes ) );
+            out[i].material = std::move( materials[i] );
+        } );
     return out;
 }
 

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <assimp/Importer.hpp>
+
 #include "Nodes.h"
 
 namespace Fbx
 {
 
-/// Throws std::runtime_error with the reason when the mesh is damaged.
-Mesh ConvertMesh( const aiMesh& source, const aiScene& scene, const NodeNames& nodes );
+/// Reads the meshes of the scene that was parsed. Throws std::runtime_error with the reason when one is damaged.
+std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, std::string& file, const NodeNames& nodes );
 
 } // namespace Fbx

@@ -16,8 +16,8 @@ std::string ToName( std::string_view text );
 void VisitObjects( std::string& file, std::string_view kind,
     const std::function<void( std::int64_t id, char* name, std::size_t size )>& visit );
 
-/// Visits what belongs to what, in its order.
-void VisitConnections(
-    const std::string& file, const std::function<void( std::int64_t child, std::int64_t parent )>& visit );
+/// Visits what belongs to what, in its order, and to which property of it; most belongs to the whole.
+void VisitConnections( const std::string& file,
+    const std::function<void( std::int64_t child, std::int64_t parent, std::string_view property )>& visit );
 
 } // namespace Fbx

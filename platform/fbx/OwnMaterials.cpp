@@ -30,7 +30,7 @@ std::vector<std::vector<std::string>> ReadMaterials( std::size_t nodeCount, std:
 
     std::vector<std::vector<std::string>> out( nodeCount );
     VisitConnections( file,
-        [&]( std::int64_t child, std::int64_t parent )
+        [&]( std::int64_t child, std::int64_t parent, std::string_view )
         {
             const auto material = materials.find( child );
             const auto node = nodes.find( parent );

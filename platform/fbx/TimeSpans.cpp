@@ -12,8 +12,6 @@ namespace Fbx
 namespace
 {
 
-constexpr double TicksPerSecond = 46186158000;
-
 /// So long before and twice as long after the start of time the parser sees animations begin and end.
 constexpr double Weeks = 1e6;
 

@@ -7,6 +7,9 @@
 namespace Fbx
 {
 
+/// The files count time in these.
+constexpr double TicksPerSecond = 46186158000;
+
 /// From when to when the animations of a file last. The parser drops the keys outside, without which nobody knows
 /// what happens inside, and fails where none remain. So this makes animations last for weeks before the file is
 /// parsed, each a little longer than the one before, which tells them apart afterwards.

@@ -4,13 +4,13 @@
 #include <cstring>
 #include <type_traits>
 
+#include <zlib.h>
+
 namespace Samples
 {
 
 namespace
 {
-
-constexpr uint32_t Version = 7400;
 
 template<class T>
 constexpr bool IsArray = false;
@@ -98,15 +98,39 @@ void AppendBytes( std::string& out, char kind, const std::string& bytes )
 }
 
 template<class T>
-constexpr char KindOf = std::is_same_v<T, int32_t>   ? 'i'
+constexpr char KindOf = std::is_same_v<T, uint8_t>   ? 'z'
+                        : std::is_same_v<T, int32_t> ? 'i'
                         : std::is_same_v<T, int64_t> ? 'l'
                         : std::is_same_v<T, float>   ? 'f'
                                                      : 'd';
 
-void AppendBinary( std::string& out, const FbxRecord& record )
+void AppendArray( std::string& out, const void* data, uint32_t count, uint32_t size, bool isDeflated )
 {
-    const size_t start = out.size();
-    out.append( 12, '\0' );
+    std::string bytes( static_cast<const char*>( data ), size );
+    if ( isDeflated )
+    {
+        uLongf length = compressBound( size );
+        bytes.resize( length );
+        compress(
+            reinterpret_cast<Bytef*>( bytes.data() ), &length, static_cast<const Bytef*>( data ), size );
+        bytes.resize( length );
+    }
+    const uint32_t head[] = { count, isDeflated, uint32_t( bytes.size() ) };
+    AppendRaw( out, head );
+    out += bytes;
+}
+
+/// Before each record stand its end, the number of its values, their size, and the length of its name. Nothing but
+/// zeros ends a list.
+size_t GetHeadSize( FbxForm form )
+{
+    return form == FbxForm::Deflated ? 3 * sizeof( uint64_t ) + 1 : 3 * sizeof( uint32_t ) + 1;
+}
+
+void AppendBinary( std::string& out, const FbxRecord& record, FbxForm form )
+{
+    const size_t start = out.size(), headSize = GetHeadSize( form ), numberSize = headSize / 3;
+    out.append( headSize - 1, '\0' );
     out += char( record.name.size() );
     out += record.name;
     const size_t valuesAt = out.size();
@@ -119,10 +143,8 @@ void AppendBinary( std::string& out, const FbxRecord& record )
                 if constexpr ( IsArray<T> )
                 {
                     out += KindOf<typename T::value_type>;
-                    const uint32_t bytes = uint32_t( v.size() * sizeof( v[0] ) );
-                    const uint32_t head[] = { uint32_t( v.size() ), 0, bytes };
-                    AppendRaw( out, head );
-                    out.append( reinterpret_cast<const char*>( v.data() ), bytes );
+                    AppendArray( out, v.data(), uint32_t( v.size() ), uint32_t( v.size() * sizeof( v[0] ) ),
+                        form == FbxForm::Deflated );
                 }
                 else if constexpr ( std::is_same_v<T, std::string> )
                     AppendBytes( out, 'S', v );
@@ -138,13 +160,14 @@ void AppendBinary( std::string& out, const FbxRecord& record )
             },
             value );
     }
-    const uint32_t valueBytes = uint32_t( out.size() - valuesAt );
+    const uint64_t valueBytes = out.size() - valuesAt;
     for ( const FbxRecord& child : record.children )
-        AppendBinary( out, child );
+        AppendBinary( out, child, form );
     if ( !record.children.empty() || record.values.empty() )
-        out.append( 13, '\0' );
-    const uint32_t head[] = { uint32_t( out.size() ), uint32_t( record.values.size() ), valueBytes };
-    std::memcpy( out.data() + start, head, sizeof( head ) );
+        out.append( headSize, '\0' );
+    const uint64_t head[] = { out.size(), record.values.size(), valueBytes };
+    for ( size_t i = 0; i < std::size( head ); ++i )
+        std::memcpy( &out[start + i * numberSize], &head[i], numberSize );
 }
 
 } // namespace
@@ -162,15 +185,16 @@ std::string WriteFbx( const std::vector<FbxRecord>& records, FbxForm form )
         return out;
     }
 
+    const uint32_t version = form == FbxForm::Deflated ? 7500 : 7400;
     std::string out( "Kaydara FBX Binary  \0\x1a\0", 23 );
-    AppendRaw( out, Version );
+    AppendRaw( out, version );
     for ( const FbxRecord& record : records )
-        AppendBinary( out, record );
-    out.append( 13, '\0' );
+        AppendBinary( out, record, form );
+    out.append( GetHeadSize( form ), '\0' );
     // The closing part that readers of this form expect.
     out.append( "\xfa\xbc\xab\x09\xd0\xc8\xd4\x66\xb1\x76\xfb\x83\x1c\xf7\x26\x7e\0\0\0\0", 20 );
     out.append( 16 - out.size() % 16, '\0' );
-    AppendRaw( out, Version );
+    AppendRaw( out, version );
     out.append( 120, '\0' );
     out.append( "\xf8\x5a\x8c\x6a\xde\xf5\xd9\x7e\xec\xe9\x0c\xe3\x75\x8f\x29\x0b", 16 );
     return out;

@@ -27,8 +27,9 @@ struct FbxRecord
         std::string data;
     };
 
-    using Value = std::variant<int32_t, int64_t, double, std::string, Name, Bytes, std::vector<int32_t>,
-        std::vector<int64_t>, std::vector<float>, std::vector<double>>;
+    /// Only bytes, as sound tracks have them, are without a sign.
+    using Value = std::variant<uint8_t, int32_t, int64_t, double, std::string, Name, Bytes,
+        std::vector<int32_t>, std::vector<int64_t>, std::vector<float>, std::vector<double>>;
 
     std::string name;
     std::vector<Value> values;
@@ -37,14 +38,15 @@ struct FbxRecord
     FbxRecord& Add( FbxRecord child ) { return children.emplace_back( std::move( child ) ); }
 };
 
-/// The two forms in which an FBX file is written.
+/// The forms in which an FBX file is written.
 enum class FbxForm
 {
     Text,
-    Binary
+    Binary,
+    Deflated ///< as programs write it today: binary, with large sizes and small arrays
 };
 
-/// The file (version 7.4) with the given top-level records.
+/// The file (version 7.4, deflated 7.5) with the given top-level records.
 std::string WriteFbx( const std::vector<FbxRecord>& records, FbxForm form );
 
 } // namespace Samples

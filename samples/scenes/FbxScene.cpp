@@ -146,6 +146,17 @@ FbxScene::Id FbxScene::AddGeometry( Id node, const Geometry& geometry )
     record.Add( { "PolygonVertexIndex", { geometry.corners } } );
 
     std::vector<FbxRecord> layers( std::max<size_t>( 1, geometry.uvs.size() ) );
+    const auto makeElement = [&]( const std::string& type, int index, const std::string& name,
+                                 const std::string& dataName, const std::string& indexName,
+                                 const std::vector<double>& data )
+    {
+        const bool isDirect = geometry.index.empty();
+        FbxRecord out = LayerElement(
+            type, index, name, geometry.mapping, isDirect ? "Direct" : "IndexToDirect", dataName, data );
+        if ( !isDirect )
+            out.Add( { indexName, { geometry.index } } );
+        return out;
+    };
     const auto add = [&]( int layer, const std::string& type, FbxRecord element )
     {
         record.Add( std::move( element ) );
@@ -153,15 +164,12 @@ FbxScene::Id FbxScene::AddGeometry( Id node, const Geometry& geometry )
             { "LayerElement", {}, { { "Type", { "LayerElement" + type } }, { "TypedIndex", { layer } } } } );
     };
     if ( !geometry.normals.empty() )
-        add( 0, "Normal",
-            LayerElement( "Normal", 0, "", "ByPolygonVertex", "Direct", "Normals", geometry.normals ) );
+        add( 0, "Normal", makeElement( "Normal", 0, "", "Normals", "NormalsIndex", geometry.normals ) );
     if ( !geometry.colours.empty() )
-        add( 0, "Color",
-            LayerElement( "Color", 0, "", "ByPolygonVertex", "Direct", "Colors", geometry.colours ) );
+        add( 0, "Color", makeElement( "Color", 0, "", "Colors", "ColorIndex", geometry.colours ) );
     for ( size_t i = 0; i < geometry.uvs.size(); ++i )
         add( int( i ), "UV",
-            LayerElement( "UV", int( i ), geometry.uvs[i].first, "ByPolygonVertex", "Direct", "UV",
-                geometry.uvs[i].second ) );
+            makeElement( "UV", int( i ), geometry.uvs[i].first, "UV", "UVIndex", geometry.uvs[i].second ) );
     const bool same = geometry.materials.empty();
     add( 0, "Material",
         LayerElement( "Material", 0, "", same ? "AllSame" : "ByPolygon", "IndexToDirect", "Materials",
@@ -177,12 +185,13 @@ FbxScene::Id FbxScene::AddGeometry( Id node, const Geometry& geometry )
     return id;
 }
 
-FbxScene::Id FbxScene::AddMaterial( Id node, const std::string& name, const std::string& picture )
+FbxScene::Id FbxScene::AddMaterial(
+    Id node, const std::string& name, const std::string& picture, const std::string& shadingModel )
 {
     Id id;
     FbxRecord& material = AddObject( "Material", id, name, "Material", "" );
     material.Add( { "Version", { 102 } } );
-    material.Add( { "ShadingModel", { std::string( "phong" ) } } );
+    material.Add( { "ShadingModel", { shadingModel } } );
     material.Add( { "MultiLayer", { 0 } } );
     material.Add( { "Properties70", {}, { Property( "DiffuseColor", "Color", { 0.8, 0.8, 0.8 }, "A" ) } } );
     Connect( id, node );
@@ -197,6 +206,13 @@ FbxScene::Id FbxScene::AddMaterial( Id node, const std::string& name, const std:
         Connect( texture, id, "DiffuseColor" );
     }
     return id;
+}
+
+void FbxScene::AddSoundTrack( const std::string& name )
+{
+    Id id;
+    AddObject( "Audio", id, name, "Audio", "" )
+        .Add( { "Properties70", {}, { Property( "Channels", "UByte", { uint8_t( 2 ) } ) } } );
 }
 
 void FbxScene::AddSkin( Id geometry, Id meshNode, const std::vector<Cluster>& clusters )
@@ -269,10 +285,15 @@ void FbxScene::AddAnimation(
             curveRecord.Add( { "KeyVer", { 4008 } } );
             curveRecord.Add( { "KeyTime", { times } } );
             curveRecord.Add( { "KeyValueFloat", { values } } );
-            // One set of attributes for all keys: straight lines between them.
-            curveRecord.Add( { "KeyAttrFlags", { std::vector<int32_t>{ 4 } } } );
-            curveRecord.Add( { "KeyAttrDataFloat", { std::vector<float>( 4, 0.0f ) } } );
-            curveRecord.Add( { "KeyAttrRefCount", { std::vector<int32_t>{ int32_t( times.size() ) } } } );
+            std::vector<float> numbers;
+            for ( size_t i = 0; i < track.flags.size(); ++i )
+                numbers.insert( numbers.end(), track.numbers.begin(), track.numbers.end() );
+            curveRecord.Add( { "KeyAttrFlags", { track.flags } } );
+            curveRecord.Add( { "KeyAttrDataFloat", { numbers } } );
+            // How many keys in a row share each set of them.
+            const std::vector<int32_t> counts(
+                track.flags.size(), int32_t( times.size() / track.flags.size() ) );
+            curveRecord.Add( { "KeyAttrRefCount", { counts } } );
             Connect( curve, node, std::string( "d|" ) + "XYZ"[axis] );
         }
     }

@@ -50,6 +50,9 @@ public:
         std::vector<double> colours;
         /// For each polygon, the index of a material of the node. Empty: all have the first.
         std::vector<int32_t> materials;
+        /// What normals, colours and UVs belong to, if not to corners, and which ones each has, if not in their order.
+        std::string mapping = "ByPolygonVertex";
+        std::vector<int32_t> index;
     };
 
     struct Cluster
@@ -66,13 +69,20 @@ public:
         std::string property;
         std::vector<double> seconds;
         std::vector<Vector> values;
+        /// How it gets from each key to the next, as the files say it, or one for all: straight ahead unless set.
+        std::vector<int32_t> flags{ 4 };
+        /// Four numbers that go with the flags: the slopes at both ends, for example.
+        std::array<float, 4> numbers{};
     };
 
     /// `kind` is "Null", "Mesh" or "LimbNode" (a bone).
     Id AddNode( const std::string& name, Id parent, const Placement& placement, const std::string& kind );
     Id AddGeometry( Id node, const Geometry& geometry );
     /// `picture` is a path relative to the file, or empty.
-    Id AddMaterial( Id node, const std::string& name, const std::string& picture = {} );
+    Id AddMaterial( Id node, const std::string& name, const std::string& picture = {},
+        const std::string& shadingModel = "phong" );
+    /// The sound that belongs to the scene's animations.
+    void AddSoundTrack( const std::string& name );
     /// Binds the geometry to bones as they stand now.
     void AddSkin( Id geometry, Id meshNode, const std::vector<Cluster>& clusters );
     /// It lasts until the last key unless it is told when to stop.

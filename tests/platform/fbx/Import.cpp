@@ -1,6 +1,8 @@
 #include <platform/fbx/Fbx.h>
 
+#include <bit>
 #include <cmath>
+#include <functional>
 #include <stdexcept>
 
 #include <samples/scenes/Shapes.h>
@@ -56,7 +58,8 @@ class ImportForm : public testing::TestWithParam<FbxForm>
 {
 };
 
-INSTANTIATE_TEST_SUITE_P( Fbx, ImportForm, testing::Values( FbxForm::Text, FbxForm::Binary ) );
+INSTANTIATE_TEST_SUITE_P(
+    Fbx, ImportForm, testing::Values( FbxForm::Text, FbxForm::Binary, FbxForm::Deflated ) );
 
 TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
 {
@@ -91,6 +94,121 @@ TEST_P( ImportForm, KeepsEveryAttributeAndMaterial )
                 mesh.positions[i], ElementsAre( FloatNear( 0, 1 ), FloatNear( 0, 2 ), FloatNear( 0, 3 ) ) );
             const Fbx::Vector3 &p = mesh.positions[i], &n = mesh.normals[i];
             EXPECT_GT( p[0] * n[0] + p[1] * n[1] + p[2] * n[2], 0 );
+        }
+    }
+}
+
+TEST_P( ImportForm, ValuesBelongToCornersPolygonsPointsOrTheWhole )
+{
+    const std::vector<std::int32_t> turned{ 7, 6, 5, 4, 3, 2, 1, 0 };
+    for ( const std::string mapping : { "ByPolygon", "ByVertice", "AllSame" } )
+        for ( const std::vector<std::int32_t>& index : { std::vector<std::int32_t>(), turned } )
+        {
+            FbxScene::Geometry box = MakeBox( "box", { 2, 2, 2 } );
+            box.mapping = mapping;
+            box.index = index;
+            box.normals.clear();
+            box.uvs[0].second.clear();
+            for ( const double value : { 0, 1, 2, 3, 4, 5, 6, 7 } )
+            {
+                box.normals.insert( box.normals.end(), { value, 1, 0 } );
+                box.uvs[0].second.insert( box.uvs[0].second.end(), { value, 1 } );
+                box.colours.insert( box.colours.end(), { value, 1, 0, 1 } );
+            }
+            FbxScene scene;
+            scene.AddGeometry( scene.AddNode( "box", 0, {}, "Mesh" ), box );
+            const Fbx::Mesh mesh = Import( scene, GetParam() ).meshes.at( 0 );
+            ASSERT_EQ( mesh.indices.size(), 36u );
+            for ( std::size_t i = 0; i < 36; ++i )
+            {
+                const std::size_t polygon = i / 6, corner = std::array{ 0, 1, 2, 0, 2, 3 }[i % 6];
+                const std::int32_t point = box.corners[polygon * 4 + corner];
+                const std::size_t place = mapping == "ByPolygon" ? polygon
+                                          : mapping == "AllSame"
+                                              ? 0
+                                              : std::size_t( point < 0 ? -1 - point : point );
+                const float expected = float( index.empty() ? place : 7 - place );
+                const std::uint32_t vertex = mesh.indices[i];
+                EXPECT_EQ( mesh.normals.at( vertex )[0], expected ) << mapping << index.size();
+                EXPECT_EQ( mesh.uvs.at( 0 ).at( vertex )[0], expected ) << mapping << index.size();
+                EXPECT_EQ( mesh.colours.at( vertex )[0], expected ) << mapping << index.size();
+            }
+        }
+}
+
+TEST_P( ImportForm, MaterialsHaveTheirNamesWhateverTheirShadingModel )
+{
+    // Those of older programs, of Maya and of Max, and what others make up.
+    const char* const models[] = { "phong", "Phong", "lambert", "Lambert", "unknown", "",
+        "Maya|StandardSurface", "3dsMax|PhysicalMaterial", "physicallybased" };
+    for ( const char* name : { "DefaultMaterial", "oak" } )
+        for ( const std::string model : models )
+        {
+            FbxScene scene;
+            const auto node = scene.AddNode( "crate", 0, {}, "Mesh" );
+            scene.AddGeometry( node, MakeBox( "crate", { 2, 2, 2 } ) );
+            scene.AddMaterial( node, name, "", model );
+            EXPECT_EQ( Import( scene, GetParam() ).meshes.at( 0 ).material, name ) << model;
+        }
+}
+
+TEST_P( ImportForm, ScenesWithSoundAreRead )
+{
+    FbxScene scene;
+    scene.AddSoundTrack( "steps" );
+    scene.AddGeometry( scene.AddNode( "crate", 0, {}, "Mesh" ), MakeBox( "crate", { 2, 2, 2 } ) );
+    EXPECT_EQ( Import( scene, GetParam() ).meshes.size(), 1u );
+}
+
+/// One way to get from a value to another, in a second.
+struct Way
+{
+    const char* name;
+    std::int32_t flags;
+    std::array<float, 4> numbers;
+    std::function<double( double )> getPart; ///< how much of it is done at a moment
+};
+
+TEST_P( ImportForm, BetweenKeysValuesRunAsTheFileSays )
+{
+    const Way ways[] = {
+        { "straight", 0x4, {}, []( double t ) { return t; } },
+        { "held", 0x2, {}, []( double t ) { return t < 1 ? 0 : 1; } },
+        { "the next value held", 0x102, {}, []( double t ) { return t > 0 ? 1 : 0; } },
+        { "level at both ends", 0x408, {}, []( double t ) { return t * t * ( 3 - 2 * t ); } },
+        { "level by itself", 0x6108, {}, []( double t ) { return t * t * ( 3 - 2 * t ); } },
+        { "steep at first", 0x408, { 30, 0 }, []( double t ) { return t * ( 3 - 3 * t + t * t ); } },
+        // Both ends pull with all their weight: half-way it is as steep as can be.
+        { "weighted", 0x3000408, { 0, 0, std::bit_cast<float>( 9999u << 16 | 9999u ) },
+            []( double t )
+            {
+                const double part = 0.5 + std::cbrt( ( t - 0.5 ) / 4 );
+                return part * part * ( 3 - 2 * part );
+            } },
+    };
+
+    for ( const Way& way : ways )
+    {
+        FbxScene scene;
+        const auto lift = scene.AddNode( "lift", 0, {}, "LimbNode" );
+        // It stands at 5 until it sets out.
+        scene.AddAnimation(
+            "up", { { lift, "Lcl Translation", { 0, 1, 2 }, { { 0, 5, 0 }, { 0, 0, 0 }, { 0, 10, 0 } },
+                      { 2, way.flags, way.flags }, way.numbers } } );
+        const Fbx::Track track = Import( scene, GetParam() ).animations.at( 0 ).tracks.at( 0 );
+        EXPECT_LT( track.seconds.size(), 32u ) << way.name;
+        for ( const double seconds : { -0.9, -0.001, 0., 0.001, 0.1, 0.3, 0.5, 0.75, 0.9, 0.999, 1. } )
+        {
+            const auto next = std::size_t(
+                std::ranges::lower_bound( track.seconds, 1 + seconds - 1e-9 ) - track.seconds.begin() );
+            ASSERT_LT( next, track.seconds.size() );
+            double height = track.poses[next].position[1];
+            if ( next > 0 )
+                height = std::lerp( track.poses[next - 1].position[1], height,
+                    ( 1 + seconds - track.seconds[next - 1] ) /
+                        ( track.seconds[next] - track.seconds[next - 1] ) );
+            EXPECT_NEAR( height, seconds < 0 ? 5 : way.getPart( seconds ) * 10, 0.05 )
+                << way.name << " at " << seconds;
         }
     }
 }
@@ -333,6 +451,20 @@ TEST( Import, AnimationsKeepTheirTimesAndWholeTurns )
     EXPECT_THAT( rise.poses[1].position, Near( { 0, 1, 0 } ) );
     EXPECT_THAT( rise.poses[1].scale, Near( { 2, 2, 2 } ) );
     EXPECT_THAT( rise.poses[3].scale, Near( { 3, 3, 3 } ) );
+}
+
+TEST( Import, TurnsAboutSeveralAxesTakeTheWayOfTheFile )
+{
+    FbxScene scene;
+    const auto head = scene.AddNode( "head", 0, {}, "LimbNode" );
+    scene.AddAnimation( "nod", { { head, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 90, 90, 0 } } } } );
+    const Fbx::Track track = Import( scene ).animations.at( 0 ).tracks.at( 0 );
+    // Half-way it has turned by 45 degrees about x, then about y.
+    const auto half = std::ranges::find( track.seconds, 0.5 );
+    ASSERT_NE( half, track.seconds.end() );
+    const float c = std::cos( float( M_PI / 8 ) ), s = std::sin( float( M_PI / 8 ) );
+    EXPECT_THAT( track.poses[std::size_t( half - track.seconds.begin() )].rotation,
+        Pointwise( FloatNear( 1e-4f ), Fbx::Vector4{ c * c, c * s, c * s, -s * s } ) );
 }
 
 TEST( Import, TellsUnitsAndAxes )

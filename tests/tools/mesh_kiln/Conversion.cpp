@@ -4,8 +4,10 @@
 #include <fstream>
 
 #include <OgreAnimation.h>
+#include <OgreAnimationTrack.h>
 #include <OgreBone.h>
 #include <OgreHardwareBuffer.h>
+#include <OgreKeyFrame.h>
 #include <OgreSubMesh.h>
 #include <gmock/gmock.h>
 #include <platform/fbx/Fbx.h>
@@ -183,6 +185,22 @@ TEST_F( ConversionTest, SeveralMeshesGetNamesOfTheirOwn )
     EXPECT_THAT( Convert( scene, { .exportMesh = false } ),
         ElementsAre( "model_Wall_COLLISION.nxs", "model_floorCollision.nxs" ) );
     EXPECT_THAT( Convert( scene, { .exportCollisions = false } ), testing::SizeIs( 4 ) );
+}
+
+TEST_F( ConversionTest, LongNamesAreShortenedBetweenCharacters )
+{
+    std::string name;
+    for ( int i = 0; i < 90; ++i )
+        name += "石";
+    FbxScene scene;
+    for ( const char* end : { "a", "b" } )
+        scene.AddGeometry( scene.AddNode( name + end, 0, {}, "Mesh" ), MakeBox( name, { 2, 2, 2 } ) );
+    const std::vector<std::string> files = Convert( scene );
+    ASSERT_EQ( files.size(), 2u );
+    EXPECT_GT( files[0].size(), 200u );
+    EXPECT_TRUE( ( "model_" + name ).starts_with( files[0].substr( 0, files[0].size() - 5 ) ) );
+    EXPECT_EQ( ( files[0].size() - std::string( "model_.mesh" ).size() ) % 3, 0u ) << files[0];
+    EXPECT_TRUE( files[1].ends_with( "石_2.mesh" ) ) << files[1];
 }
 
 TEST_F( ConversionTest, ZUpScenesStandUpright )
@@ -424,6 +442,66 @@ TEST_F( ConversionTest, AnimationsLastAsLongAsInTheScene )
     EXPECT_FLOAT_EQ( LoadSkeleton( m_folder / "model.skeleton" )->getAnimation( 0 )->getLength(), 4 );
     for ( const auto& [seconds, height] : { std::pair( 0.f, 10 ), { 1.5f, 15 }, { 3.f, 20 }, { 4.f, 20 } } )
         EXPECT_NEAR( GetBounds( "lift", seconds ).getMaximum().y, height + 1, 1e-3 ) << "at " << seconds;
+}
+
+TEST_F( ConversionTest, PosesAreHeldUntilTheNextKey )
+{
+    FbxScene scene;
+    const auto joint = scene.AddNode( "joint", 0, {}, "LimbNode" );
+    AddBoxOn( scene, joint );
+    scene.AddAnimation( "jump",
+        { { joint, "Lcl Translation", { 0, 0.5, 1 }, { { 0, 0, 0 }, { 0, 30, 0 }, { 0, 10, 0 } }, { 2 } },
+            { joint, "Lcl Rotation", { 0, 1 }, { { 0, 0, 0 }, { 0, 180, 0 } }, { 2 } } } );
+    Convert( scene );
+    for ( const auto& [seconds, height] :
+        { std::pair( 0.3f, 0.f ), { 0.499f, 0.f }, { 0.5f, 30.f }, { 0.999f, 30.f } } )
+        EXPECT_LT( GetBounds( "jump", seconds ).getCenter().distance( { 0, height, 0 } ) +
+                       std::abs( GetBounds( "jump", seconds ).getSize().x - 2 ),
+            1e-3 )
+            << "at " << seconds;
+}
+
+TEST_F( ConversionTest, EvenTurnsStayEven )
+{
+    FbxScene scene;
+    const auto fan = scene.AddNode( "fan", 0, {}, "LimbNode" );
+    AddBoxOn( scene, fan, { .translation = { 10, 0, 0 } } );
+    scene.AddAnimation( "turn", { { fan, "Lcl Rotation", { 0, 4 }, { { 0, 0, 0 }, { 0, 0, 360 } } } } );
+    Convert( scene );
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    Ogre::Animation& turn = *skeleton->getAnimation( "turn" );
+    // As the engine plays it.
+    turn.setRotationInterpolationMode( Ogre::Animation::RIM_LINEAR );
+    for ( float seconds = 0; seconds <= 4; seconds += 0.125f )
+    {
+        Ogre::TransformKeyFrame frame( nullptr, 0 );
+        turn.getNodeTrack( 0 )->getInterpolatedKeyFrame( seconds, &frame );
+        const Ogre::Quaternion expected( Ogre::Degree( 90 * seconds ), Ogre::Vector3::UNIT_Z );
+        EXPECT_TRUE( frame.getRotation().equals( expected, Ogre::Radian( 0.02f ) ) )
+            << frame.getRotation() << " at " << seconds;
+    }
+}
+
+TEST_F( ConversionTest, EachCharacterHasItsOwnAnimations )
+{
+    FbxScene scene;
+    for ( const std::string name : { "hero", "cat" } )
+    {
+        const auto joint = scene.AddNode( name + "_hip", 0, {}, "LimbNode" );
+        const auto body = scene.AddNode( name, 0, {}, "Mesh" );
+        scene.AddSkin(
+            scene.AddGeometry( body, MakeBox( name, { 2, 2, 2 } ) ), body, { { joint, { 0 }, { 1 } } } );
+        for ( const char* clip : { "|walk", "|run" } )
+            scene.AddAnimation(
+                name + clip, { { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 1, 0 } } } } );
+    }
+    Convert( scene );
+    for ( const char* file : { "model_hero.skeleton", "model_cat.skeleton" } )
+    {
+        const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / file );
+        EXPECT_EQ( skeleton->getNumAnimations(), 2u ) << file;
+        EXPECT_TRUE( skeleton->hasAnimation( "walk" ) && skeleton->hasAnimation( "run" ) ) << file;
+    }
 }
 
 TEST_F( ConversionTest, TooManyBonesAreAnError )

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstring>
 #include <filesystem>
 #include <optional>
@@ -105,6 +106,20 @@ std::vector<std::uint32_t> FindModels( const Fbx::Scene& scene, bool collisions 
     return out;
 }
 
+/// A name that still fits behind the start of a file's name, with its ending.
+std::string Shorten( std::string name, std::size_t startSize )
+{
+    // "_12.skeleton", and what is added to it until the file is whole.
+    constexpr std::size_t MostOfEnding = 40, Most = NAME_MAX - MostOfEnding;
+    std::size_t size = Most - std::min( startSize, Most );
+    if ( size >= name.size() )
+        return name;
+    while ( size > 0 && ( name[size] & 0xC0 ) == 0x80 )
+        --size;
+    name.resize( size );
+    return name;
+}
+
 /// The paths of the models' files without their extensions: that of the scene, with the node's name where
 /// there are several.
 std::vector<std::string> NameFiles(
@@ -113,13 +128,14 @@ std::vector<std::string> NameFiles(
     const std::string base = std::filesystem::path( input ).replace_extension().string();
     if ( models.size() == 1 )
         return { base };
+    const std::size_t startSize = std::filesystem::path( base ).filename().native().size();
     std::vector<std::string> out;
     for ( std::uint32_t model : models )
     {
         std::string name = scene.nodes[model].name;
         std::ranges::replace_if(
             name, []( unsigned char c ) { return c < ' ' || std::strchr( "/\\:*?\"<>|", c ); }, '_' );
-        out.push_back( base + "_" + name );
+        out.push_back( base + "_" + Shorten( std::move( name ), startSize ) );
     }
     return MakeUnique( std::move( out ) );
 }

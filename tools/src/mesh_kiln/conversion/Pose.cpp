@@ -85,6 +85,17 @@ Ogre::Matrix3 GetTurn( const Ogre::Matrix3& linear )
 
 void AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose )
 {
+    const auto isPlayedRight = [&]( double start, double end )
+    {
+        const Pose from = getPose( start ), to = getPose( end );
+        const auto getTurn = [&]( float part )
+        { return Ogre::Quaternion::nlerp( part, from.rotation, to.rotation, true ); };
+        // Half-way it has turned by half. What turns far is behind before, and ahead later.
+        constexpr float Quarter = 0.25f, Unseen = 0.01f;
+        return IsNear( getPose( ( start + end ) / 2 ), Interpolate( from, to, 0.5f ) ) &&
+               getPose( start + ( end - start ) * Quarter )
+                   .rotation.equals( getTurn( Quarter ), Ogre::Radian( Unseen ) );
+    };
     const std::vector<double> keys( times.begin(), times.end() );
     for ( std::size_t i = 1; i < keys.size(); ++i )
     {
@@ -92,12 +103,11 @@ void AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double
         const double shortest = std::max( 0.05, ( keys[i] - keys[i - 1] ) / 64 );
         for ( double start = keys[i - 1]; start < keys[i]; )
         {
-            const double end = *times.upper_bound( start ), middle = ( start + end ) / 2;
-            if ( end - start <= shortest ||
-                 IsNear( getPose( middle ), Interpolate( getPose( start ), getPose( end ), 0.5f ) ) )
+            const double end = *times.upper_bound( start );
+            if ( end - start <= shortest || isPlayedRight( start, end ) )
                 start = end;
             else
-                times.insert( middle );
+                times.insert( ( start + end ) / 2 );
         }
     }
 }

@@ -34,8 +34,8 @@ bool IsNear( const Pose& a, const Pose& b );
 /// The rotation in what also stretches.
 Ogre::Matrix3 GetTurn( const Ogre::Matrix3& linear );
 
-/// Between two keys the engine moves a bone straight ahead. One that turns about a point elsewhere, such as a pivot,
-/// needs more of them.
+/// Between two keys the engine moves a bone straight ahead and blends how it is turned. One that turns far, or about
+/// a point elsewhere, such as a pivot, needs more of them.
 void AddTimesOfCurves( std::set<double>& times, const std::function<Pose( double )>& getPose );
 
 } // namespace MeshKiln

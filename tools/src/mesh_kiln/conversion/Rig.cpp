@@ -198,6 +198,16 @@ Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool 
     return GetPoseBelow( GetPoseInModel( *bone.parent, GetPlace( *bone.parent, tracks, seconds ) ), own );
 }
 
+bool Rig::IsMovedBy( const Fbx::Animation& animation ) const
+{
+    return std::ranges::any_of( m_bones,
+        [&]( const Bone& bone )
+        {
+            return std::ranges::any_of( animation.tracks, [&]( const Fbx::Track& track )
+                { return std::ranges::find( bone.movers, track.node ) != bone.movers.end(); } );
+        } );
+}
+
 void Rig::AddAnimation(
     Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const
 {
@@ -205,9 +215,6 @@ void Rig::AddAnimation(
     for ( const Fbx::Track& track : animation.tracks )
         tracks[track.node] = &track;
     std::vector<Motion> motions = GetMotions( tracks );
-    if ( std::ranges::all_of( motions, []( const Motion& motion ) { return motion.times.empty(); } ) )
-        return;
-
     Ogre::Animation& out = *skeleton.createAnimation( name, Ogre::Real( animation.seconds ) );
     for ( std::uint16_t index = 0; index < m_bones.size(); ++index )
     {
@@ -258,16 +265,21 @@ Ogre::SkeletonPtr Rig::MakeSkeleton( const std::string& name ) const
     }
     out->setBindingPose();
 
+    std::vector<const Fbx::Animation*> animations;
     std::vector<std::string> names;
     for ( const Fbx::Animation& animation : m_scene.animations )
     {
+        // The others belong to skeletons of their own, where they may have the same names.
+        if ( !IsMovedBy( animation ) )
+            continue;
+        animations.push_back( &animation );
         // Some programs put the name of the rig before that of the animation: "rig|walk".
         const auto parts = Vorl::SplitStringAnyOf( animation.name, "|", true );
         names.emplace_back( parts.empty() ? "animation" : parts.back() );
     }
     names = MakeUnique( std::move( names ) );
     for ( std::size_t i = 0; i < names.size(); ++i )
-        AddAnimation( *out, names[i], m_scene.animations[i] );
+        AddAnimation( *out, names[i], *animations[i] );
     return out;
 }
 

@@ -58,6 +58,7 @@ private:
         const Bone& bone, Ogre::Affine3 above, const Tracks& tracks, double seconds ) const;
     Ogre::Affine3 GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const;
     std::vector<Motion> GetMotions( const Tracks& tracks ) const;
+    bool IsMovedBy( const Fbx::Animation& animation ) const;
     Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const;
     void AddAnimation(
         Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const;
