@@ -94,6 +94,7 @@ void TheoraReader::Rewind()
 {
     SeekTo( 0 );
     ogg_stream_reset( &m_state.stream );
+    m_frameNumber = -1;
     ogg_packet packet;
     for ( int header = 0; header < cHeaderCount; ++header )
         Require( ReadPacket( packet ), "its headers are broken" );
@@ -127,6 +128,18 @@ bool TheoraReader::ReadPacket( ogg_packet& packet )
     return true;
 }
 
+// Only the last packet of a page tells.
+void TheoraReader::CountPicture( const ogg_packet& packet )
+{
+    ++m_frameNumber;
+    if ( packet.granulepos < 0 )
+        return;
+    const std::int64_t frame = th_granule_frame( m_state.decoder, packet.granulepos );
+    if ( !m_firstFrame )
+        m_firstFrame = frame - m_frameNumber;
+    m_frameNumber = std::max( m_frameNumber, frame - *m_firstFrame );
+}
+
 bool TheoraReader::ReadPicture( std::uint8_t* texels, int stride )
 {
     ogg_packet packet;
@@ -136,6 +149,7 @@ bool TheoraReader::ReadPicture( std::uint8_t* texels, int stride )
     Require( th_decode_packetin( m_state.decoder, &packet, nullptr ) >= 0 &&
                  th_decode_ycbcr_out( m_state.decoder, planes ) == 0,
         "a picture is broken" );
+    CountPicture( packet );
     PackPicture( m_state.info, planes, texels, stride );
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include <theora/theoradec.h>
 
@@ -26,6 +27,9 @@ public:
     /// Writes the next picture as PackPicture does; false behind the last one.
     bool ReadPicture( std::uint8_t* texels, int stride );
 
+    /// Where the last picture stands, counted in frames. Films with a variable rate leave some out.
+    std::int64_t GetFrameNumber() const { return m_frameNumber; }
+
     void Rewind();
 
 private:
@@ -47,12 +51,15 @@ private:
     void SeekTo( std::uint64_t position );
     bool ReadPage( ogg_page& page );
     bool ReadPacket( ogg_packet& packet );
+    void CountPicture( const ogg_packet& packet );
     void FindStream();
     void CountFrames();
 
     const std::unique_ptr<VideoDataSource> m_source;
     State m_state;
     std::int64_t m_frameCount = 0;
+    std::int64_t m_frameNumber = -1;
+    std::optional<std::int64_t> m_firstFrame; ///< by the count of the file, which may be a part of another
 };
 
 } // namespace Theora

@@ -245,7 +245,9 @@ void VideoClip::decode( std::unique_lock<std::mutex>& lock )
     // With an end time by now, this run has been called off meanwhile.
     if ( isThere && !m_endTime )
     {
-        ++m_loopFrames;
+        const std::int64_t number = m_reader->GetFrameNumber();
+        frame.time = m_loopStart + double( number ) / m_fps;
+        m_loopFrames = number + 1;
         m_frames.push_back( std::move( frame ) );
     }
     else

@@ -31,12 +31,19 @@ void Define( const Ogre::Material& material, const UnitRecord::ExternalSource& b
 
 void DefineExternalTextures( const Ogre::Material& material )
 {
+    bool isDefined = false;
     for ( unsigned short technique = 0; technique < material.getNumTechniques(); ++technique )
         for ( const Ogre::Pass* pass : material.getTechnique( technique )->getPasses() )
             if ( const PassRecord* record = PassRecord::Find( *pass ) )
                 for ( std::size_t unit = 0; unit < record->units.size(); ++unit )
                     if ( const auto& block = record->units[unit].externalSource; !block.type.empty() )
+                    {
                         Define( material, block, Message( technique, ' ', pass->getIndex(), ' ', unit ) );
+                        isDefined = true;
+                    }
+    if ( !isDefined )
+        Ogre::ExternalTextureSourceManager::getSingleton().destroyAdvancedTexture(
+            material.getName(), material.getGroup() );
 }
 
 } // namespace Vorl

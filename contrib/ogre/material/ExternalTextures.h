@@ -5,8 +5,8 @@
 namespace Vorl
 {
 
-/// Tells the library's external texture sources of the "texture_source" blocks of a material that has its textures. A
-/// source that is not there yet calls this itself when it comes. Needs OgreLock.
+/// Tells the library's external texture sources of the "texture_source" blocks of a material that has its textures, or
+/// that it has none any more. A source that is not there yet calls this itself when it comes. Needs OgreLock.
 void DefineExternalTextures( const Ogre::Material& material );
 
 } // namespace Vorl

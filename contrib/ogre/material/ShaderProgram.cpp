@@ -75,6 +75,26 @@ void ShaderProgram::setSourceOfFile( const Ogre::String& file, Ogre::String sour
     mLoadFromFile = false;
 }
 
+void ShaderProgram::addIncludedFile( const Ogre::String& file, const Ogre::String& text )
+{
+    m_includedFiles.push_back( file );
+    m_includedText += text + '\n';
+}
+
+bool ShaderProgram::mentions( std::string_view word ) const
+{
+    const auto isPartOfWord = []( char character )
+    { return std::isalnum( static_cast<unsigned char>( character ) ) || character == '_'; };
+    for ( const std::string_view text :
+        { std::string_view( getSource() ), std::string_view( m_includedText ) } )
+        for ( std::size_t at = text.find( word ); at != text.npos; at = text.find( word, at + 1 ) )
+            if ( const std::size_t end = at + word.size();
+                 ( at == 0 || !isPartOfWord( text[at - 1] ) ) &&
+                 ( end == text.size() || !isPartOfWord( text[end] ) ) )
+                return true;
+    return false;
+}
+
 std::size_t ShaderProgram::fillConstantBuffer( void* destination, const AutoParamDataSource& source,
     const ProgramParameters& parameters, const CustomParameterSource* custom ) const
 {

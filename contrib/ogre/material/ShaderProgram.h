@@ -42,7 +42,11 @@ public:
     /// The files that its source has asked for, found or not: a change to one of them makes the program anew.
     const Ogre::StringVector& getIncludedFiles() const { return m_includedFiles; }
 
-    void addIncludedFile( const Ogre::String& file ) { m_includedFiles.push_back( file ); }
+    /// Once for each, with an empty text for one that was not found.
+    void addIncludedFile( const Ogre::String& file, const Ogre::String& text );
+
+    /// Whether its source, or what that includes, has the word: a constant may be there that the compiler left out.
+    bool mentions( std::string_view word ) const;
 
     /// Null until it is loaded.
     const SharedPtr<const ConstantLayout>& getConstantLayout() const { return m_layout; }
@@ -70,6 +74,7 @@ protected:
 private:
     SharedPtr<const ConstantLayout> m_layout;
     Ogre::StringVector m_includedFiles;
+    Ogre::String m_includedText;
     bool m_isRaytracing = false;
     bool m_includesInstanceData = false;
 };

@@ -54,9 +54,10 @@ std::optional<String> HlslIncludeHandler::read( const String& path )
 {
     if ( path.starts_with( "../" ) ) // nothing lies above the data
         return std::nullopt;
+    std::optional<String> text = Vorl::ReadResourceFile( path, m_program );
     if ( std::ranges::count( m_program.getIncludedFiles(), path ) == 0 )
-        m_program.addIncludedFile( path );
-    return Vorl::ReadResourceFile( path, m_program );
+        m_program.addIncludedFile( path, text.value_or( "" ) );
+    return text;
 }
 
 } // namespace Ogre

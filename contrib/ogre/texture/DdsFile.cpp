@@ -112,6 +112,7 @@ constexpr struct
     std::uint32_t bits;
     Masks masks;
     DXGI_FORMAT format;
+    Ogre::PixelFormat widenedFrom = Ogre::PF_UNKNOWN; ///< as cards lack 24 bits, and show one channel as red
 } cMasks[] = {
     { Colour, 32, { 0xFF, 0xFF00, 0xFF0000, 0xFF000000 }, DXGI_FORMAT_R8G8B8A8_UNORM },
     { Colour, 32, { 0xFF0000, 0xFF00, 0xFF, 0xFF000000 }, DXGI_FORMAT_B8G8R8A8_UNORM },
@@ -124,9 +125,11 @@ constexpr struct
     { Colour, 16, { 0x7C00, 0x3E0, 0x1F, 0x8000 }, DXGI_FORMAT_B5G5R5A1_UNORM },
     { Colour, 16, { 0xF800, 0x7E0, 0x1F, 0 }, DXGI_FORMAT_B5G6R5_UNORM },
     { Colour, 16, { 0xF00, 0xF0, 0xF, 0xF000 }, DXGI_FORMAT_B4G4R4A4_UNORM },
-    { Luminance, 8, { 0xFF, 0, 0, 0 }, DXGI_FORMAT_R8_UNORM },
-    { Luminance, 16, { 0xFFFF, 0, 0, 0 }, DXGI_FORMAT_R16_UNORM },
-    { Luminance, 16, { 0xFF, 0, 0, 0xFF00 }, DXGI_FORMAT_R8G8_UNORM },
+    { Colour, 24, { 0xFF0000, 0xFF00, 0xFF, 0 }, DXGI_FORMAT_R8G8B8A8_UNORM, Ogre::PF_R8G8B8 },
+    { Colour, 24, { 0xFF, 0xFF00, 0xFF0000, 0 }, DXGI_FORMAT_R8G8B8A8_UNORM, Ogre::PF_B8G8R8 },
+    { Luminance, 8, { 0xFF, 0, 0, 0 }, DXGI_FORMAT_R8G8B8A8_UNORM, Ogre::PF_L8 },
+    { Luminance, 16, { 0xFFFF, 0, 0, 0 }, DXGI_FORMAT_R16G16B16A16_UNORM, Ogre::PF_L16 },
+    { Luminance, 16, { 0xFF, 0, 0, 0xFF00 }, DXGI_FORMAT_R8G8B8A8_UNORM, Ogre::PF_BYTE_LA },
     { AlphaOnly, 8, { 0, 0, 0, 0xFF }, DXGI_FORMAT_A8_UNORM },
 };
 
@@ -146,34 +149,47 @@ Record Take( std::string_view& bytes )
     return record;
 }
 
-DXGI_FORMAT FindFormat( const Header::Pixels& pixels )
+struct StoredFormat
+{
+    DXGI_FORMAT format = DXGI_FORMAT_UNKNOWN;
+    Ogre::PixelFormat widenedFrom = Ogre::PF_UNKNOWN;
+};
+
+StoredFormat FindFormat( const Header::Pixels& pixels )
 {
     for ( const auto& [code, format] : cCodes )
         if ( pixels.kind & Coded && pixels.code == code )
-            return format;
+            return { format };
     for ( const auto& row : cMasks )
         if ( pixels.kind & row.kind && pixels.bits == row.bits && pixels.masks == row.masks )
-            return row.format;
-    return DXGI_FORMAT_UNKNOWN;
+            return { row.format, row.widenedFrom };
+    return {};
 }
 
 /// What an older file would say there.
-ExtendedHeader Extend( const Header& header )
+ExtendedHeader Extend( const Header& header, DXGI_FORMAT format )
 {
     const bool isCube = header.caps2 & Header::cCube;
     Require( !isCube || ( header.caps2 & Header::cAllFaces ) == Header::cAllFaces, "its cube lacks faces" );
-    return { FindFormat( header.pixels ),
-        header.flags & Header::cVolume ? ExtendedHeader::Volume : ExtendedHeader::Plane,
+    return { format, header.flags & Header::cVolume ? ExtendedHeader::Volume : ExtendedHeader::Plane,
         isCube ? ExtendedHeader::cCube : 0, 1, 0 };
 }
 
-TextureLayout ReadLayout( std::string_view& bytes )
+struct StoredTexture
+{
+    TextureLayout layout;
+    Ogre::PixelFormat widenedFrom;
+};
+
+StoredTexture ReadHeaders( std::string_view& bytes )
 {
     const auto header = Take<Header>( bytes );
     Require( header.size == sizeof( Header ) && header.pixels.size == sizeof( Header::Pixels ),
         "its header is damaged" );
     const bool isExtended = header.pixels.kind & Coded && header.pixels.code == Code( "DX10" );
-    const ExtendedHeader extended = isExtended ? Take<ExtendedHeader>( bytes ) : Extend( header );
+    const StoredFormat stored = isExtended ? StoredFormat() : FindFormat( header.pixels );
+    const ExtendedHeader extended =
+        isExtended ? Take<ExtendedHeader>( bytes ) : Extend( header, stored.format );
     Require( extended.dimension >= ExtendedHeader::Line && extended.dimension <= ExtendedHeader::Volume,
         "its header is damaged" );
 
@@ -207,7 +223,17 @@ TextureLayout ReadLayout( std::string_view& bytes )
     else if ( layout.layers > 1 )
         layout.type = Ogre::TEX_TYPE_2D_ARRAY;
     Require( layout.IsPossible(), "no texture can have its size" );
-    return layout;
+    return { layout, stored.widenedFrom };
+}
+
+std::vector<std::uint8_t> Widen( std::string_view bytes, const TextureLayout& layout, Ogre::PixelFormat from )
+{
+    const std::size_t texels = layout.GetBytes() / GetTexelBlock( layout.format ).bytes;
+    Require( bytes.size() >= texels * Ogre::PixelUtil::getNumElemBytes( from ), "it is cut off" );
+    std::vector<std::uint8_t> widened( layout.GetBytes() );
+    Ogre::PixelUtil::bulkPixelConversion( const_cast<char*>( bytes.data() ), from, widened.data(),
+        ToPixelFormat( layout.format ), unsigned( texels ) );
+    return widened;
 }
 
 } // namespace
@@ -221,7 +247,9 @@ TextureLevels DecodeDdsFile( std::string_view bytes )
 {
     Require( IsDdsFile( bytes ), "it is no DDS file" );
     bytes.remove_prefix( cMagic.size() );
-    const TextureLayout layout = ReadLayout( bytes );
+    const auto [layout, widenedFrom] = ReadHeaders( bytes );
+    if ( widenedFrom != Ogre::PF_UNKNOWN )
+        return { layout, Widen( bytes, layout, widenedFrom ) };
     Require( bytes.size() >= layout.GetBytes(), "it is cut off" );
     const auto* pixels = reinterpret_cast<const std::uint8_t*>( bytes.data() );
     return { layout, { pixels, pixels + layout.GetBytes() } };

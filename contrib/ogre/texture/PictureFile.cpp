@@ -9,8 +9,6 @@
 #include <contrib/ogre/texture/TextureLevels.h>
 #include <vorl/io/FileCursor.h>
 
-#include <OgreString.h>
-
 namespace Vorl
 {
 
@@ -73,11 +71,13 @@ void WalkBmp( Cursor file )
 
 void WalkTga( Cursor file )
 {
-    constexpr unsigned cInRuns = 0x8;   // in the kind
+    constexpr unsigned cGrey = 0x3; // in the kind, as the next
+    constexpr unsigned cInRuns = 0x8;
     constexpr unsigned cRepeats = 0x80; // in the first byte of a run
     const std::uint64_t commentBytes = file.Byte();
     const bool hasPalette = file.Byte() != 0;
-    const bool isInRuns = file.Byte() & cInRuns;
+    const std::uint64_t kind = file.Byte();
+    const bool isInRuns = kind & cInRuns;
     const std::uint64_t colours = file.Skip( 2 ).Little( 2 );
     const std::uint64_t colourBytes = ToBytes( file.Byte() );
     const std::uint64_t width = file.Skip( 4 ).Little( 2 );
@@ -85,6 +85,8 @@ void WalkTga( Cursor file )
     RequireTextureSize( file, width, rows );
     const std::uint64_t pixels = width * rows;
     const std::uint64_t pixelBytes = ToBytes( file.Byte() );
+    if ( ( kind & cGrey ) == cGrey && pixelBytes > 1 )
+        throw std::runtime_error( "it has greys with alpha: use colours, or a PNG file" );
     file.Skip( 1 + commentBytes ).Skip( hasPalette ? colours : 0, colourBytes );
     if ( !isInRuns )
         file.Skip( pixels, pixelBytes );
@@ -213,21 +215,19 @@ constexpr std::pair<std::string_view, Check> cChecks[] = { { "png", WalkPng }, {
 
 } // namespace
 
-void CheckPictureFile( std::string codec, std::string_view bytes )
+void CheckPictureFile( std::string_view codec, std::string_view bytes )
 {
-    Ogre::StringUtil::toLowerCase( codec );
     const auto check = std::ranges::find( cChecks, codec, &std::pair<std::string_view, Check>::first );
     if ( check == std::end( cChecks ) )
         throw std::runtime_error( "its format is not supported" );
     check->second( Cursor( bytes ) );
 }
 
-bool LacksAlphaBits( std::string codec, std::string_view bytes )
+bool LacksAlphaBits( std::string_view codec, std::string_view bytes )
 {
     constexpr unsigned cBits = 16;
     constexpr unsigned cAlphaMaskEnd = 56; // in the header of a BMP file, which older ones end before
     const Cursor file( bytes );
-    Ogre::StringUtil::toLowerCase( codec );
     if ( codec == "tga" || codec == "targa" )
         return file.At( 16 ).Byte() == cBits && file.At( 17 ).Byte() % 16 == 0;
     if ( codec != "bmp" )

@@ -1,14 +1,11 @@
 #include <contrib/ogre/texture/TextureFile.h>
 
-#include <bit>
-
 #include <contrib/ogre/texture/DdsFile.h>
-#include <contrib/ogre/texture/PictureFile.h>
+#include <contrib/ogre/texture/PictureDecoder.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
-#include <OgreDataStream.h>
-#include <OgreImage.h>
+#include <OgreException.h>
 #include <OgreString.h>
 
 namespace Vorl
@@ -29,40 +26,6 @@ std::size_t FindExtension( const std::string& name )
 bool IsNamedDds( const std::string& name )
 {
     return Ogre::StringUtil::endsWith( name, ".dds" );
-}
-
-TextureLevels DecodePicture( const std::string& name, std::string& bytes, bool withSmallerLevels )
-{
-    const Ogre::DataStreamPtr stream( new Ogre::MemoryDataStream( bytes.data(), bytes.size(), false, true ) );
-    // Some formats have no mark to know them by.
-    std::string codec = bytes.empty() ? "" : Ogre::Image::getFileExtFromMagic( stream );
-    if ( codec.empty() && !IsNamedDds( name ) )
-        codec = name.substr( std::min( FindExtension( name ) + 1, name.size() ) );
-    if ( codec.empty() || bytes.empty() )
-        throw std::runtime_error( "it is no picture" );
-    CheckPictureFile( codec, bytes );
-    Ogre::Image image;
-    image.load( stream, codec );
-
-    TextureLevels texture;
-    texture.format = ToDxgiFormat( GetClosestSupportedPixelFormat( image.getFormat() ) );
-    texture.width = image.getWidth();
-    texture.height = image.getHeight();
-    if ( withSmallerLevels ) // they stop before the shorter side is 1
-        texture.levels =
-            std::max<std::uint32_t>( std::bit_width( std::min( texture.width, texture.height ) / 2 ), 1 );
-    if ( !texture.IsPossible() )
-        throw std::runtime_error( "no texture can have its size" );
-
-    texture.bytes.resize( texture.GetBytes() );
-    Ogre::PixelUtil::bulkPixelConversion( image.getPixelBox(), texture.GetPixelBox( 0, 0 ) );
-    if ( texture.format == DXGI_FORMAT_R8G8B8A8_UNORM && LacksAlphaBits( codec, bytes ) )
-        for ( std::size_t alpha = 3; alpha < texture.GetLevel( 0 ).GetBytes(); alpha += 4 )
-            texture.bytes[alpha] = 0xFF;
-    for ( std::uint32_t level = 1; level < texture.levels; ++level )
-        Ogre::Image::scale( texture.GetPixelBox( 0, level - 1 ), texture.GetPixelBox( 0, level ),
-            Ogre::Image::FILTER_BILINEAR );
-    return texture;
 }
 
 void ReportBroken( const std::string& name, std::string_view reason )
@@ -151,7 +114,11 @@ Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType 
 
 TextureLevels DecodeTextureFile( const std::string& name, std::string& bytes, bool withSmallerLevels )
 {
-    return IsDdsFile( bytes ) ? DecodeDdsFile( bytes ) : DecodePicture( name, bytes, withSmallerLevels );
+    if ( IsDdsFile( bytes ) )
+        return DecodeDdsFile( bytes );
+    const std::string extension =
+        IsNamedDds( name ) ? "" : name.substr( std::min( FindExtension( name ) + 1, name.size() ) );
+    return DecodePicture( extension, bytes, withSmallerLevels );
 }
 
 std::optional<TextureLevels> TryReadTextureFile(

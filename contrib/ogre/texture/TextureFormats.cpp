@@ -116,6 +116,21 @@ Ogre::PixelFormat GetClosestSupportedPixelFormat( Ogre::PixelFormat format )
     return format == PF_FLOAT32_RGB ? PF_FLOAT32_RGBA : PF_A8B8G8R8;
 }
 
+Ogre::PixelFormat GetFourChannelFormat( Ogre::PixelFormat format )
+{
+    switch ( PixelUtil::getComponentType( format ) )
+    {
+    case PCT_SHORT:
+        return PF_SHORT_RGBA;
+    case PCT_FLOAT16:
+        return PF_FLOAT16_RGBA;
+    case PCT_FLOAT32:
+        return PF_FLOAT32_RGBA;
+    default:
+        return PF_A8B8G8R8;
+    }
+}
+
 TexelBlock GetTexelBlock( DXGI_FORMAT format )
 {
     return Find( format ).block;

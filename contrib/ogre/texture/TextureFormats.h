@@ -19,6 +19,9 @@ Ogre::PixelFormat ToPixelFormat( DXGI_FORMAT format );
 /// The format that a texture gets when that one is asked for.
 Ogre::PixelFormat GetClosestSupportedPixelFormat( Ogre::PixelFormat format );
 
+/// Red, green, blue and alpha with the depth of that one, in which its greys stay grey.
+Ogre::PixelFormat GetFourChannelFormat( Ogre::PixelFormat format );
+
 /// The least that can be copied of a format.
 struct TexelBlock
 {

@@ -204,6 +204,42 @@ TEST_F( DrawingTest, AUnitWithoutTextureTakesTheViewsThenTheCommonOneThenTheErro
     EXPECT_EQ( getTextures()[0], "own" );
 }
 
+TEST_F( DrawingTest, ATextureThatIsReadWithoutAUnitIsNotThatOfTheDrawBefore )
+{
+    Write( "bare.material", "material bare\n{\nrender_group 95\ntechnique\n{\npass\n{\nvertex_program_ref "
+                            "Place\n{\n}\nfragment_program_ref Paint\n{\n}\n}\n}\n}\n" );
+    Start();
+    scene->SetGlobalTexture( "sky", ResourceManager::Instance()->Load<Texture>( Texture::cErrorCubeName ) );
+    Spawn( MakeCube( "sky" ) );
+    Spawn( MakeCube( "bare" ) );
+    const Works draws = DrawFrame();
+    EXPECT_THAT( draws.at( 0 ).Get( "second" ).resource, HasSubstr( "error_cube.dds" ) );
+    EXPECT_THAT( draws.at( 1 ).Get( "second" ).resource, HasSubstr( "error.dds" ) );
+}
+
+TEST_F( DrawingTest, AnEditThatTheCardCannotDrawLeavesTheLookThatWasThere )
+{
+    const auto write = [&]( const std::string& program )
+    {
+        Write( "edited.material",
+            "fragment_program Trace hlsl\n{\nsource test.hlsl\ntarget ps_5_0\nentry_point Paint\n"
+            "required_capabilities RSC_RAYTRACING\n}\nmaterial edited\n{\ntechnique\n{\npass\n{\n"
+            "vertex_program_ref Place\n{\n}\nfragment_program_ref " +
+                program + "\n{\n}\n}\n}\n}\n" );
+    };
+    write( "Paint" );
+    Start( "dx11" );
+    Spawn( MakeCube( "edited" ) );
+    EXPECT_EQ( DrawFrame().size(), 1u );
+    write( "Trace" );
+    Texts told;
+    EXPECT_TRUE( Eventually( [&] { return !( told = reports.TakeAssertions() ).empty(); } ) );
+    EXPECT_THAT( told,
+        ElementsAre(
+            HasSubstr( "no technique of \"edited\" can be drawn, as these programs cannot run: Trace" ) ) );
+    EXPECT_EQ( DrawFrame().size(), 1u );
+}
+
 TEST_F( DrawingTest, EachThingHasItsOwnLastFrameAlsoWithSeparateConstants )
 {
     g_disableConstantOffset.SetValue( 1 );

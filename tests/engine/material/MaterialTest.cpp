@@ -190,6 +190,8 @@ TEST_F( Materials, KeepTheirLookOfTheLatestPartsWhileTheirScriptHasASlip )
                   "lit.program(1): object unsupported by render system: \"lit\" could not run any more, and "
                   "stays "
                   "as it was" },
+              { "lit.program", "vertex_program lit hlsl {\nsource lit.test\ntarget vs_5.0\n}",
+                  "lit.program(3): invalid parameters: there is no target \"vs_5.0\" for a vertex_program" },
               { "lit.program", "vertex_program lit test {\nsource lost.test\n}",
                   "lit.program(1): invalid parameters: there is no source 'lost.test'" },
               { "sky.program", "shared_params sky {\nshared_param_named sun float2 3\n}",
@@ -237,6 +239,21 @@ TEST_F( Materials, NameTheMissingFaceOfACube )
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "the texture \"late.dds\" of \"a\"" ) ) );
     Write( "late.dds", MakePicture( 4 ) );
     EXPECT_TRUE( Eventually( [&] { return GetPass( "a" ).units[0].GetTexture() != error; } ) );
+}
+
+TEST_F( Materials, ShowGreysAsGreyWhateverFormatIsAskedFor )
+{
+    Write( "a.material",
+        MakeMaterial( "a",
+            "texture_unit {\ntexture stone.dds PF_L8\n}\ntexture_unit {\ntexture stone.dds PF_L16\n}" ) );
+    Start();
+    for ( const UnitRecord& unit : GetPass( "a" ).units )
+    {
+        std::uint32_t texel = 0;
+        unit.GetTexture()->getBuffer()->blitToMemory(
+            Ogre::Box( 0, 0, 1, 1 ), Ogre::PixelBox( 1, 1, 1, Ogre::PF_A8R8G8B8, &texel ) );
+        EXPECT_EQ( texel, 0xFF404040 );
+    }
 }
 
 TEST_F( Materials, ReportDelegatesThatLeadInACircleOnce )

@@ -62,13 +62,23 @@ struct TestVideo
                 planes[plane] = Paint( info, frame, plane, samples[plane] );
             th_encode_ycbcr_in( encoder, planes );
             while ( th_encode_packetout( encoder, frame + 1 == frames, &packet ) > 0 )
+            {
+                packet.granulepos = Spread( packet.granulepos, info.keyframe_granule_shift );
                 write( 0, packet );
+            }
             write( 1, { sound, sizeof( sound ) } );
         }
         th_encode_free( encoder );
         for ( ogg_stream_state& stream : streams )
             ogg_stream_clear( &stream );
         return file;
+    }
+
+    /// The place of a packet, as the last key frame and what has followed it. Both are counted from 1.
+    ogg_int64_t Spread( ogg_int64_t place, int shift ) const
+    {
+        const ogg_int64_t key = place >> shift;
+        return ( ( key - 1 ) * spacing + 1 ) << shift | ( place - ( key << shift ) ) * spacing;
     }
 
     th_img_plane Paint( const th_info& info, int frame, int plane, std::vector<unsigned char>& samples ) const
@@ -93,6 +103,7 @@ struct TestVideo
     int left = 0;
     int top = 0;
     int quality = 63;
+    int spacing = 1; ///< between frames, which films with a variable rate leave out
     int pattern = 0; ///< how much a moving pattern adds to the luma
 };
 

@@ -91,6 +91,16 @@ TEST( VideoClip, PlaysPausesEndsAndRepeats )
     EXPECT_FALSE( player.clip->takeError() );
 }
 
+TEST( VideoClip, LeavesTimeForFramesThatItsFileLeavesOut )
+{
+    Player player( TestVideo{ .frames = 5, .spacing = 3 }.Encode() );
+    player.Start();
+    EXPECT_DOUBLE_EQ( player.clip->getDuration(), 1.3 );
+    EXPECT_EQ( player.Advance( 0.65f ), 2 );
+    player.clip->setAutoRestart( true );
+    EXPECT_EQ( player.Advance( 0.7f ), 0 );
+}
+
 TEST( VideoClip, IsDoneWhenItsLastPictureHasHadItsTime )
 {
     Player player( TestVideo{ .frames = 5 }.Encode() );

@@ -3,6 +3,7 @@
 #include <OgreHardwarePixelBuffer.h>
 
 #include <platform/video/TestVideo.h>
+#include <vorl/material/Texture.h>
 #include <vorl/video/VideoTextureManager.h>
 
 using namespace Vorl;
@@ -28,6 +29,9 @@ struct VideoTextures : MaterialFixture
         Write( "others.material",
             MakeMaterial( "b", "filename film.ogv" ) + MakeMaterial( "nameless", "play_mode loop" ) +
                 MakeMaterial( "cut", "filename cut.ogv" ) + MakeMaterial( "lost", "filename lost.ogv" ) );
+        Write( "slip.material",
+            "material slip {\nglitter 1\ntechnique { pass { texture_unit {\ntexture_source "
+            "ogg_video {\nfilename film.ogv\n}\n} } }\n}\n" );
         Start();
         Load( "a" ); // before there is anybody to hear of its video
         videos.emplace( 1, &vfs );
@@ -106,6 +110,40 @@ TEST_F( VideoTextures, GoOnInAMaterialThatIsMadeAnewAndWhileAClipIsLeft )
     ASSERT_TRUE( Eventually( [&] { return Load( "a" ) != former; } ) );
     RunFrame( 0.25f );
     EXPECT_EQ( GetFrame( "a" ), 2 );
+}
+
+TEST_F( VideoTextures, AreForgottenByAMaterialThatShowsAPictureNow )
+{
+    const auto clip = Play( "a" );
+    RunFrame( 0 );
+    const SharedPtr<Material> film = Load( "a" );
+    Write( "a.material", "material a { technique { pass { texture_unit {\ntexture " +
+                             std::string( Texture::cErrorName ) + "\n} } } }\n" );
+    ASSERT_TRUE( Eventually( [&] { return Load( "a" ) != film; } ) );
+    EXPECT_FALSE( videos->findVideoSize( "a" ) );
+    videos->destroyClip( clip );
+    RunFrame( 0 );
+    EXPECT_EQ( GetTexture( "a" )->getName(), Texture::cErrorName );
+}
+
+TEST_F( VideoTextures, AreShownAfterAnEditThatWasRefused )
+{
+    Load( "slip" );
+    EXPECT_EQ( reports.TakeAssertions().size(), 1u );
+    Write( "slip.material",
+        "material slip {\nglitter 1\ntechnique { pass {\nvertex_program_ref lost {\n}\n} } }\n" );
+    Texts told;
+    ASSERT_TRUE( Eventually(
+        [&]
+        {
+            std::ranges::move( reports.TakeAssertions(), std::back_inserter( told ) );
+            return !told.empty() && told.back().find( "can NOT load" ) != std::string::npos;
+        } ) );
+    Play( "slip" );
+    RunFrame( 0 );
+    RunFrame( 0.25f );
+    ASSERT_TRUE( GetTexture( "slip" ) );
+    EXPECT_EQ( GetFrame( "slip" ), 2 );
 }
 
 TEST_F( VideoTextures, ThatRepeatBeginWhenTheirFileComes )

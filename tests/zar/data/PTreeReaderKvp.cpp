@@ -31,7 +31,7 @@ TEST( PTreeReaderKvp, ReadsEntriesBlocksCommentsAndSections )
         { "k word   // a comment\nj http://host\n", "k=word j=http:" },
         { "k \"http://host\" // a comment\n", "k=http://host" },
         { "path a/b/c\n/ 1\n", "path=a/b/c /=1" },
-        { "k \"\xC3\xA9\xFF\"\n", "k=\xC3\xA9\xFF" },
+        { "k \"\xC3\xA9\"\n", "k=\xC3\xA9" },
         { "k \" \"\n", "k= " },
         // quotes around keys count at the start of a line and behind braces
         { "\"a b\" 1\n\"c\" 2\n\t\"d e\"\n", "a b=1 c=2 d e" },
@@ -59,6 +59,17 @@ TEST( PTreeReaderKvp, ReadsEntriesBlocksCommentsAndSections )
         EXPECT_TRUE( PTreeReaderKvp( tree ).Read( text ) ) << text;
         EXPECT_EQ( TreeText( tree ), expected ) << text;
     }
+}
+
+TEST( PTreeReaderKvp, TakesWhatIsNoUtf8ForWindows1252 )
+{
+    ReportRecorder reports;
+    PTree tree;
+    EXPECT_TRUE(
+        PTreeReaderKvp( tree ).Read( "// f\xFCr\na Ger\xE4usche\nb \"5 \x80\"\nc \xC3\xA9t\xC3\xA9\n" ) );
+    EXPECT_EQ( TreeText( tree ), "a=Geräusche b=5 € c=été" );
+    EXPECT_EQ( reports.TakeAssertions(),
+        Texts{ "Line 2 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8" } );
 }
 
 TEST( PTreeReaderKvp, RefusesTextsWhoseBracesDoNotMatch )

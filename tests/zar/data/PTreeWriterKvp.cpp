@@ -47,6 +47,23 @@ TEST( PTreeWriterKvp, WritesValuesThatReadBack )
     }
 }
 
+/// Games name what they keep as they like.
+TEST( PTreeWriterKvp, WritesKeysThatReadBack )
+{
+    PTree tree;
+    for ( const char* key : { "plain", "steps left", " ", "", "{", "}x", "a//b", "#ifdef", "a#b", "5/6" } )
+        for ( const char* value : { "", "win" } )
+            tree.AddChild( key, value ).AddChild( key, value );
+    ReportRecorder reports;
+    for ( const bool pretty : { false, true } )
+    {
+        PTree copy;
+        EXPECT_TRUE( PTreeReaderKvp( copy ).Read( Write( tree, pretty ) ) );
+        EXPECT_EQ( TreeText( copy ), TreeText( tree ) );
+        EXPECT_EQ( reports.TakeAssertions(), Texts() );
+    }
+}
+
 TEST( PTreeWriterKvp, ReportsAndReplacesWhatTheFormatCannotHold )
 {
     const struct
@@ -57,10 +74,7 @@ TEST( PTreeWriterKvp, ReportsAndReplacesWhatTheFormatCannotHold )
     } cases[] = {
         { "k", "\"quoted\"", "k='quoted'" },
         { "k", "a\r\n\"b\" // c", "k=a  'b' // c" },
-        { "two words", "1", "two_words=1" },
-        { "{", "1", "_=1" },
-        { "", "1", "_=1" },
-        { "#ifdef", "win", "_ifdef=win" },
+        { "two\n\"words\"", "1", "two__words_=1" },
     };
 
     ReportRecorder reports;

@@ -37,13 +37,17 @@ std::string ReadAll( AudioFile& file )
 TEST( AudioFiles, WavFilesGiveTheWholeFramesOfTheirData )
 {
     const std::string format = Chunk( "fmt ", Format() ), data = Chunk( "data", "abcdef" );
+    const std::string extension = Bytes( std::uint16_t( 22 ), std::uint16_t( 16 ), 4 );
     const std::pair<std::string, std::string> cases[] = {
         { format + data + Chunk( "LIST", "more" ), "abcdef" },
         { data + format, "abcdef" },
         { format + Chunk( "LIST", "odd" ) + '\0' + data, "abcdef" },
         { format + Chunk( "LIST", "odd" ) + ' ' + data, "abcdef" },
         { format + Chunk( "LIST", "odd" ) + data, "abcdef" },
-        { Chunk( "fmt ", Format( 1, cRate, 16, 0xFFFE ) + std::string( 24, '\1' ) ) + data, "abcdef" },
+        { Chunk( "fmt ", Format( 1, cRate, 16, 0xFFFE ) + extension + '\1' + std::string( 15, '\0' ) ) + data,
+            "abcdef" },
+        { Chunk( "fmt ", Format( 1, cRate, 16, 0xFFFE ) + extension + '\3' + std::string( 15, '\0' ) ) + data,
+            "" },
         { Chunk( "fmt ", Format( 2 ) ) + data, "abcd" },
         { format + "data" + Bytes( 0xFFFFFFFFu ) + "abcde", "abcd" },
         { format + "LIST" + Bytes( 0xFFFFFFF8u ) + data, "" },
@@ -59,6 +63,27 @@ TEST( AudioFiles, WavFilesGiveTheWholeFramesOfTheirData )
         AudioFileWav file( ToStream( Riff( chunks ) ) );
         EXPECT_EQ( ReadAll( file ), sound ) << testing::PrintToString( chunks );
         EXPECT_EQ( file.GetMetadata() != nullptr, !sound.empty() );
+    }
+}
+
+TEST( AudioFiles, AreKnownByTheirEndings )
+{
+    ReportRecorder reports;
+    for ( const auto& [name, format] :
+        { std::pair( "hit.wav", FILE_FORMAT_WAV ), { "HIT.WAV", FILE_FORMAT_WAV },
+            { "SONG.Ogg", FILE_FORMAT_OGG }, { "song.mp3", FILE_FORMAT_UNKNOWN } } )
+        EXPECT_EQ( GetFileFormat( name ), format ) << name;
+    EXPECT_EQ( reports.TakeAssertions(), Texts{ "Error: Unsupported audio file extension: .mp3" } );
+}
+
+TEST( AudioFiles, OnesOfAnotherFormatAreToldByItsName )
+{
+    for ( const auto& [tag, name] : { std::pair( 2, "ADPCM" ), { 3, "floats" }, { 7, "mu-law" } } )
+    {
+        ReportRecorder reports;
+        AudioFileWav file(
+            ToStream( Riff( Chunk( "fmt ", Format( 1, cRate, 16, std::uint16_t( tag ) ) ) ) ) );
+        EXPECT_THAT( reports.TakeLines().at( 0 ), testing::HasSubstr( name ) );
     }
 }
 

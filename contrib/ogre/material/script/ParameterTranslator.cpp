@@ -1,8 +1,10 @@
 #include <OgreString.h>
 
+#include <contrib/ogre/material/ShaderProgram.h>
 #include <contrib/ogre/material/script/PropertyTable.h>
 #include <contrib/ogre/material/script/Translators.h>
 #include <vorl/memory/RoundUp.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -15,6 +17,7 @@ using enum ScriptError;
 struct Target
 {
     ProgramParameters& parameters;
+    const ShaderProgram* program;
     ScriptHost& host;
 };
 
@@ -116,7 +119,15 @@ std::optional<AutoArgument> ReadArgument( const AutoConstant& automatic, ScriptV
     return std::nullopt;
 }
 
-// A name that the program does not have binds nothing: compilers drop the constants that are not used.
+/// Compilers drop the constants that are not used, so that only a word which is nowhere tells of a slip.
+void ReportUnknownConstant( const Target& target, const ScriptNode& property )
+{
+    if ( const std::string& name = property.values[0];
+         property.word == "param_named_auto" && target.program && !target.program->mentions( name ) )
+        LogWithLocation( Message( property.file, '(', property.line, "): the program \"",
+            target.program->getName(), "\" has no \"", name, '"' ) );
+}
+
 void SetAutomatic( Target& target, ScriptValues& values )
 {
     const ShaderConstant* constant = ReadConstant( target, values );
@@ -128,6 +139,8 @@ void SetAutomatic( Target& target, ScriptValues& values )
     if ( !automatic )
         return values.Refuse();
     const std::optional<AutoArgument> argument = ReadArgument( *automatic, values );
+    if ( !constant )
+        ReportUnknownConstant( target, values.node );
     if ( !argument || !constant )
         return;
     if ( name.ends_with( "_array" ) && argument->index > constant->elements )
@@ -174,9 +187,9 @@ constexpr PropertyRow<Target> cRows[] = {
 
 } // namespace
 
-void TranslateParameters( const ScriptNode& block, ProgramParameters& parameters, ScriptHost& host )
+void TranslateParameters( const ScriptNode& block, ProgramSlot& program, ScriptHost& host )
 {
-    Target target{ parameters, host };
+    Target target{ program.parameters, program.shader, host };
     TranslateBlock( block, cRows, target, []( const ScriptNode& child ) { return child.isBlock; } );
 }
 

@@ -270,7 +270,7 @@ void TranslateReference( const ScriptNode& block, ProgramSlot& slot, ScriptHost&
         return block.Report( NonExistingObject );
     slot = *defaults;
     if ( slot.shader )
-        TranslateParameters( block, slot.parameters, host );
+        TranslateParameters( block, slot, host );
 }
 
 /// False for what the table has to know.

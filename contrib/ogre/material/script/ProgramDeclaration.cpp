@@ -1,5 +1,7 @@
 #include <contrib/ogre/material/script/ProgramDeclaration.h>
 
+#include <ranges>
+
 #include <OgreGpuProgramManager.h>
 #include <OgreHighLevelGpuProgramManager.h>
 #include <OgreRenderSystem.h>
@@ -21,6 +23,35 @@ void ReadText( const ScriptNode& property, std::string& text, const char* missin
         property.Report( StringExpected, missing );
     else
         text = property.values[0];
+}
+
+/// Whether any card has a target of that name for the stage. Not every one has all of them.
+bool IsTarget( ProgramStage stage, std::string_view target )
+{
+    constexpr std::string_view cKinds[] = { "vs_", "ps_", "gs_", "cs_", "lib_" };
+    constexpr std::string_view cModels[] = { "2_0", "2_x", "3_0", "4_0", "4_1", "5_0", "5_1" };
+    const std::string_view kind = cKinds[int( stage )];
+    if ( !target.starts_with( kind ) )
+        return false;
+    const std::string_view model = target.substr( kind.size() );
+    return std::ranges::count( cModels, model ) > 0 ||
+           ( model.size() == 3 && model.starts_with( "6_" ) && model[2] >= '0' && model[2] <= '9' );
+}
+
+/// Of a program in HLSL, which nothing can compile without one.
+bool CheckTarget( const ScriptNode& block, ProgramStage stage )
+{
+    const auto lastFirst = block.children | std::views::reverse;
+    const auto target = std::ranges::find( lastFirst, "target", &ScriptNode::word );
+    if ( target == lastFirst.end() )
+        block.Report(
+            InvalidParameters, "the program \"", block.name, "\" has no target, such as vs_5_0 or ps_5_0" );
+    else if ( !IsTarget( stage, target->JoinValues() ) )
+        target->Report(
+            InvalidParameters, "there is no target \"", target->JoinValues(), "\" for a ", block.word );
+    else
+        return true;
+    return false;
 }
 
 bool IsProfileSupported( const std::string& profile )
@@ -54,6 +85,8 @@ std::optional<ProgramDeclaration> ProgramDeclaration::Read( const ScriptNode& bl
 
     ProgramDeclaration program{
         &block, GetDeclaredStage( block ).value_or( ProgramStage::Vertex ), block.values[0] };
+    if ( program.language == "hlsl" && !CheckTarget( block, program.stage ) )
+        return std::nullopt;
     const bool isUnified = program.language == "unified";
     for ( const ScriptNode& child : block.children )
         if ( child.isBlock && child.word == "default_params" )

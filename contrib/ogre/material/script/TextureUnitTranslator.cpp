@@ -355,7 +355,10 @@ void TranslateTextureUnit( const ScriptNode& block, Ogre::Pass& pass )
         [&]( const ScriptNode& child )
         {
             const bool isSource = child.isBlock && child.word == "texture_source";
-            if ( isSource )
+            if ( isSource && ( pass.getIndex() > 0 || pass.getTextureUnitStateIndex( unit ) > 0 ) )
+                child.Report( InvalidParameters,
+                    "only the first texture_unit of the first pass can show a texture_source" );
+            else if ( isSource )
                 ReadExternalSource( child, target.record.externalSource );
             return isSource;
         } );

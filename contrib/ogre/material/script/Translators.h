@@ -18,7 +18,7 @@ void TranslateMaterial(
 std::vector<std::string> ListProgramReferences( const ScriptNode& block );
 
 /// Applies "default_params", or the body of a reference to a program.
-void TranslateParameters( const ScriptNode& block, ProgramParameters& parameters, ScriptHost& host );
+void TranslateParameters( const ScriptNode& block, ProgramSlot& program, ScriptHost& host );
 
 /// The constants of a "shared_params" block.
 Vector<SharedParameters::Definition> TranslateSharedParameters( const ScriptNode& block );

@@ -4,7 +4,7 @@
 #include <OgreTechnique.h>
 
 #include <contrib/ogre/material/PassRecord.h>
-#include <contrib/ogre/material/ShaderProgram.h>
+#include <contrib/ogre/render/HlslProgram.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -100,6 +100,12 @@ bool ReadsHistory( const ProgramSlot& slot )
            slot.parameters.HasAutoConstant( *FindAutoConstant( "prev_world_matrix_array_3x4" ) );
 }
 
+std::uint32_t CountTextures( const ProgramSlot& fragment )
+{
+    const auto* program = dynamic_cast<const Ogre::HlslProgram*>( fragment.shader );
+    return program && program->getCode() ? program->getCode()->bindings.textures : 0;
+}
+
 void SetPrograms(
     PassState& state, const ProgramSlot& vertex, const ProgramSlot& geometry, const ProgramSlot& fragment )
 {
@@ -113,6 +119,7 @@ void SetPrograms(
     state.desc.geometryProgram = geometry.shader;
     state.desc.fragmentProgram = fragment.shader;
     state.isInstanced = vertex.shader->isInstanceDataIncluded();
+    state.textureCount = CountTextures( fragment );
     state.readsHistory = ReadsHistory( vertex ) || ReadsHistory( geometry ) || ReadsHistory( fragment );
 }
 

@@ -25,7 +25,8 @@ struct PassState
     const ProgramSlot* vertex = nullptr;
     const ProgramSlot* geometry = nullptr;
     const ProgramSlot* fragment = nullptr;
-    std::uint32_t number = 0; ///< by which passes are ordered
+    std::uint32_t number = 0;       ///< by which passes are ordered
+    std::uint32_t textureCount = 0; ///< that the fragment program reads, up to the last place
     bool isTransparent = false;
     bool isInstanced = false;
     bool readsHistory = false; ///< a program asks for the matrices of the last frame

@@ -93,7 +93,7 @@ void ViewRecorder::Draw( const ViewQueue::Batch& batch )
             return PassState::ReportRefusal( *first.pass );
         m_context.SetPipelineState( pipeline );
         if ( std::exchange( m_bound, wanted ).state != batch.state )
-            SetPass( *first.pass );
+            SetPass( *first.pass, batch.state->textureCount );
     }
 
     const Submission submission{ GetViewer( first.type ), m_context, *m_plan->memory, batch };
@@ -107,15 +107,19 @@ void ViewRecorder::Draw( const ViewQueue::Batch& batch )
         NoteMatrices( batch );
 }
 
-void ViewRecorder::SetPass( const PassRecord& pass )
+// What the program reads without a unit of the pass is that of an empty unit, not what was drawn before.
+void ViewRecorder::SetPass( const PassRecord& pass, std::size_t textureCount )
 {
+    static const UnitRecord s_emptyUnit;
     m_context.GetAutoParamDataSource().SetCurrentPass( &pass );
     GetContext().setStencilReference( pass.stencil.reference );
     const DrawTables& tables = m_context.GetTables();
     std::size_t nextShadow = 0;
-    for ( std::uint8_t index = 0; index < std::min( pass.units.size(), DrawTables::cTextureUnits ); ++index )
+    const std::size_t count =
+        std::min( std::max( pass.units.size(), textureCount ), DrawTables::cTextureUnits );
+    for ( std::uint8_t index = 0; index < count; ++index )
     {
-        const UnitRecord& unit = pass.units[index];
+        const UnitRecord& unit = index < pass.units.size() ? pass.units[index] : s_emptyUnit;
         const Ogre::TexturePtr* texture = FindTexture( unit, nextShadow );
         for ( const Ogre::TexturePtr* const fallback :
             { &tables.firstTextures[index], &tables.secondTextures[index],

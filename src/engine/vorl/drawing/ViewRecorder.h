@@ -50,7 +50,7 @@ private:
     void SetSources();
     void SetTarget();
     void Draw( const ViewQueue::Batch& batch );
-    void SetPass( const PassRecord& pass );
+    void SetPass( const PassRecord& pass, std::size_t textureCount );
     /// Null when the unit has none of its own.
     const Ogre::TexturePtr* FindTexture( const UnitRecord& unit, std::size_t& nextShadow ) const;
     void NoteMatrices( const ViewQueue::Batch& batch );

@@ -163,7 +163,7 @@ bool GpuProgramPlugin::Make( GpuProgram& program, const ScriptNode& block )
 
     const std::size_t faultCount = GetScriptFaultCount();
     if ( Host host( *this, program ); declaration->defaults )
-        TranslateParameters( *declaration->defaults, program.m_defaults.parameters, host );
+        TranslateParameters( *declaration->defaults, program.m_defaults, host );
     return !block.lacksParts && faultCount == GetScriptFaultCount();
 }
 

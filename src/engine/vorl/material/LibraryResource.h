@@ -26,6 +26,21 @@ inline void FreeLibraryName( Ogre::ResourceManager& manager, const Ogre::String&
         manager.remove( former );
 }
 
+/// Gives a name back to the resource that had it before, which is still in use. Needs OgreLock.
+inline void RestoreLibraryName( Ogre::ResourceManager& manager, Ogre::ResourcePtr former )
+{
+    struct Manager : Ogre::ResourceManager
+    {
+        static void Add( ResourceManager& manager, Ogre::ResourcePtr& resource )
+        {
+            ( manager.*&Manager::addImpl )( resource );
+        }
+    };
+
+    FreeLibraryName( manager, former->getName() );
+    Manager::Add( manager, former );
+}
+
 /// Lets go of a resource, and takes it out of its manager if that is still there and has no newer one.
 template<class Manager, class T>
 void ReleaseLibraryResource( Ogre::SharedPtr<T>& resource )

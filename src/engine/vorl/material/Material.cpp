@@ -43,6 +43,7 @@ void Material::SetOgreMaterial( Ogre::MaterialPtr material )
 {
     const OgreLock lock;
     m_passes.clear();
+    m_canBeDrawn = false;
     if ( m_material )
     {
         ReleaseLibraryResource<Ogre::MaterialManager>( m_material );
@@ -54,8 +55,9 @@ void Material::SetOgreMaterial( Ogre::MaterialPtr material )
         return;
 
     const auto& techniques = m_material->getTechniques();
-    const auto best = std::ranges::find_if( techniques, CanBeDrawn );
-    for ( Ogre::Pass* pass : ( best == techniques.end() ? techniques.front() : *best )->getPasses() )
+    const auto best = std::ranges::find_if( techniques, Vorl::CanBeDrawn );
+    m_canBeDrawn = best != techniques.end();
+    for ( Ogre::Pass* pass : ( m_canBeDrawn ? *best : techniques.front() )->getPasses() )
     {
         m_passes.push_back( &PassRecord::Of( *pass ) );
         // The library computes these at their first use, which may be on several threads at once.

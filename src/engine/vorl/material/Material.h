@@ -38,6 +38,9 @@ public:
     /// The passes of its first technique that the graphics card can draw, else of its first one.
     std::span<const PassRecord* const> GetPasses() const { return { m_passes.data(), m_passes.size() }; }
 
+    /// Whether the render system can run what GetPasses answers.
+    bool CanBeDrawn() const { return m_canBeDrawn; }
+
     /// Takes over a material of the library that is complete, such as one made in code.
     void SetOgreMaterial( Ogre::MaterialPtr material );
 
@@ -48,6 +51,7 @@ private:
     Ogre::MaterialPtr m_material;
     MaterialRecord m_record;
     Vector<const PassRecord*> m_passes;
+    bool m_canBeDrawn = false;
     Vector<SharedPtr<Resource>> m_parts;
 };
 

@@ -1,6 +1,7 @@
 #include <vorl/material/MaterialPlugin.h>
 
 #include <OgreMaterialManager.h>
+#include <OgreRoot.h>
 #include <OgreTechnique.h>
 #include <OgreTextureManager.h>
 
@@ -35,7 +36,7 @@ public:
     /// False when something in its block is wrong or missing.
     bool IsFaultless() const { return m_isFaultless; }
 
-    /// False when a program that it names is missing or does not compile.
+    /// False when a program that it names is missing or does not compile, or when no technique can be drawn.
     bool Build()
     {
         auto& materials = GetLibraryManager<Ogre::MaterialManager>();
@@ -64,7 +65,8 @@ public:
         for ( Unit& unit : units )
             unit.pass->SetTextures( unit.index, std::move( unit.frames ) );
         const bool canRun =
-            std::ranges::all_of( m_programs, []( const auto& named ) { return CanRun( named.second ); } );
+            std::ranges::all_of( m_programs, []( const auto& named ) { return CanRun( named.second ); } ) &&
+            HasTechnique();
         m_isFaultless &= canRun;
         return canRun;
     }
@@ -82,6 +84,21 @@ private:
     {
         return program &&
                ( program->GetDefaults().shader || !program->GetDefaults().program->hasCompileError() );
+    }
+
+    /// Reports that there is a render system which can draw none.
+    bool HasTechnique() const
+    {
+        if ( !Ogre::Root::getSingleton().getRenderSystem() || m_material.GetPasses().empty() ||
+             m_material.CanBeDrawn() )
+            return true;
+        std::string names;
+        for ( const auto& [name, program] : m_programs )
+            if ( !program->GetDefaults().shader )
+                names += ( names.empty() ? "" : ", " ) + name;
+        m_block.Report( ScriptError::UnsupportedByRenderSystem, "no technique of \"", m_block.name,
+            "\" can be drawn, as these programs cannot run: ", names );
+        return false;
     }
 
     static Vector<Unit> ListUnits( const Ogre::Material& material )
@@ -162,6 +179,7 @@ void MaterialPlugin::OnStart( ResourceManager& manager, Vfs& vfs )
     m_textures = static_cast<TexturePlugin*>( manager.GetPlugin( GetTypeHash<Texture>() ) );
     m_watch.Start( manager, vfs, { GetTypeHash<GpuProgram>(), GetTypeHash<Texture>() } );
     Add( MakeShared<Material>( Material::cErrorName ) );
+    Add( MakeShared<Material>( cErrorParticleName ) );
 }
 
 // The resource manager outlives the rendering library.
@@ -171,7 +189,7 @@ void MaterialPlugin::OnShutdown()
     m_scripts.clear();
     m_faultless.clear();
     m_importers.clear();
-    m_errorBlock = nullptr;
+    m_errorBlocks.clear();
     ForgetAll();
 }
 
@@ -256,16 +274,21 @@ Optional<Vector<UtfString>> MaterialPlugin::ListResources( UtfStringView path, M
 MaterialPlugin::Block MaterialPlugin::FindBlock( UtfStringView name )
 {
     const UtfString path = FindFile( name );
-    if ( path.empty() && name == Material::cErrorName )
-    {
-        if ( !m_errorBlock )
-            m_errorBlock = ReadScript( cErrorScriptName, cErrorScript ).begin()->second;
-        return m_errorBlock;
-    }
+    if ( path.empty() )
+        return FindErrorBlock( name );
     const std::lock_guard lock( m_mutex );
     const Blocks& blocks = m_scripts[GetResourceName( path ).c_str()];
     const auto found = blocks.find( name );
     return found == blocks.end() ? nullptr : found->second;
+}
+
+MaterialPlugin::Block MaterialPlugin::FindErrorBlock( UtfStringView name )
+{
+    const std::lock_guard lock( m_errorMutex );
+    if ( m_errorBlocks.empty() )
+        m_errorBlocks = ReadScript( cErrorScriptName, cErrorScript );
+    const auto found = m_errorBlocks.find( name );
+    return found == m_errorBlocks.end() ? nullptr : found->second;
 }
 
 MaterialPlugin::Block MaterialPlugin::FindFaultlessBlock( UtfStringView name )
@@ -300,10 +323,14 @@ bool MaterialPlugin::Prepare( Material& material, MemoryStream& )
         canRun = builder.emplace( *this, material, *block ).Build();
     }
     NoteFaultlessBlock( block, builder->IsFaultless() );
-    // One that has never been faultless may still have been better.
-    if ( !canRun && Find( material.GetName().View() )->IsLoaded() )
-        return false;
+    const auto inUse = std::static_pointer_cast<Material>( Find( material.GetName().View() ) );
     const OgreLock lock;
+    // One that has never been faultless may still have been better.
+    if ( !canRun && inUse->IsLoaded() )
+    {
+        RestoreLibraryName( Ogre::MaterialManager::getSingleton(), inUse->GetOgreMaterial() );
+        return false;
+    }
     DefineExternalTextures( *material.GetOgreMaterial() );
     return true;
 }

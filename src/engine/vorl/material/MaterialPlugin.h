@@ -38,6 +38,7 @@ private:
     Blocks ReadScript( const std::string& path, const std::string& text );
     void Declare( const Block& block );
     Block FindBlock( UtfStringView name );
+    Block FindErrorBlock( UtfStringView name );
 
     /// The latest one that nothing was wrong with; null when there is none.
     Block FindFaultlessBlock( UtfStringView name );
@@ -49,7 +50,9 @@ private:
     TexturePlugin* m_textures = nullptr;
     ReloadWatch m_watch{ GetTypeHash<Material>() };
     bool m_isReadingImporters = false; ///< of the file system's thread
-    Block m_errorBlock;                ///< of the thread that prepares that material
+
+    std::mutex m_errorMutex;
+    Blocks m_errorBlocks; ///< those that need no file
 
     std::mutex m_mutex;                                       ///< guards the tables
     std::map<std::string, Blocks> m_scripts;                  ///< the materials, by file and name

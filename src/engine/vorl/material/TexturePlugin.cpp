@@ -40,6 +40,17 @@ bool CanConvert( Ogre::PixelFormat format )
     return Ogre::PixelUtil::isAccessible( format ) && !Ogre::PixelUtil::isDepth( format );
 }
 
+/// Through that format, as greys have four channels too.
+void ConvertThrough( Ogre::PixelFormat format, const Ogre::PixelBox& source, const Ogre::PixelBox& target )
+{
+    std::vector<std::uint8_t> bytes(
+        Ogre::PixelUtil::getMemorySize( source.getWidth(), source.getHeight(), source.getDepth(), format ) );
+    const Ogre::PixelBox between(
+        source.getWidth(), source.getHeight(), source.getDepth(), format, bytes.data() );
+    Ogre::PixelUtil::bulkPixelConversion( source, between );
+    Ogre::PixelUtil::bulkPixelConversion( between, target );
+}
+
 /// As far as what the file holds allows.
 TextureLevels Adapt( TextureLevels source, const TextureOptions& options )
 {
@@ -51,15 +62,21 @@ TextureLevels Adapt( TextureLevels source, const TextureOptions& options )
     TextureLevels adapted{ source, {} };
     if ( options.mipmaps >= 0 )
         adapted.levels = std::min( source.levels - 1, std::uint32_t( options.mipmaps ) ) + 1;
-    if ( CanConvert( options.format ) && CanConvert( ToPixelFormat( source.format ) ) )
-        adapted.format = ToDxgiFormat( GetClosestSupportedPixelFormat( options.format ) );
-    if ( adapted.levels == source.levels && adapted.format == source.format )
+    const bool isConverted = CanConvert( options.format ) && CanConvert( ToPixelFormat( source.format ) );
+    const bool isGrey = isConverted && Ogre::PixelUtil::isLuminance( options.format );
+    if ( isConverted )
+        adapted.format = ToDxgiFormat( isGrey ? GetFourChannelFormat( options.format )
+                                              : GetClosestSupportedPixelFormat( options.format ) );
+    if ( adapted.levels == source.levels && adapted.format == source.format && !isGrey )
         return source;
 
     adapted.bytes.resize( adapted.GetBytes() );
     for ( std::uint32_t layer = 0; layer < adapted.layers; ++layer )
         for ( std::uint32_t level = 0; level < adapted.levels; ++level )
-            if ( adapted.format == source.format )
+            if ( isGrey )
+                ConvertThrough(
+                    options.format, source.GetPixelBox( layer, level ), adapted.GetPixelBox( layer, level ) );
+            else if ( adapted.format == source.format )
                 std::ranges::copy( source.Get( layer, level ), adapted.Get( layer, level ).begin() );
             else
                 Ogre::PixelUtil::bulkPixelConversion(

@@ -304,9 +304,11 @@ void VideoTextureManager::releaseClipTexture( const Theora::VideoClip& clip )
         return;
 
     const OgreLock lock;
-    retireTexture( material );
-    if ( Pass* pass = clip.getName().empty() ? nullptr : FindVideoPass( material ) )
+    const auto texture = mClipTextures.find( material );
+    Pass* pass = texture == mClipTextures.end() ? nullptr : FindVideoPass( material );
+    if ( pass && Vorl::PassRecord::Of( *pass ).units.front().GetTexture() == texture->second )
         Show( *pass, mBlackTexture );
+    retireTexture( material );
 }
 
 // The card may still be drawing with it.

@@ -60,7 +60,7 @@ private:
 
     /// Sees that the material of a clip shows a texture of that size.
     void provideTexture( const Theora::VideoClip& clip, std::uint32_t width, std::uint32_t height );
-    /// Gives a material the placeholder, unless a further clip of it is left.
+    /// Has a material that shows a clip show the placeholder, unless a further clip of it is left.
     void releaseClipTexture( const Theora::VideoClip& clip );
     void retireTexture( const String& material );
 

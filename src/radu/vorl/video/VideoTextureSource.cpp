@@ -88,10 +88,13 @@ void VideoTextureSource::createDefinedTexture( const String& material, const Str
     mOnDefined( material );
 }
 
-void VideoTextureSource::destroyAdvancedTexture( const String& texture, const String& )
+void VideoTextureSource::destroyAdvancedTexture( const String& material, const String& )
 {
-    if ( Vorl::IsLoggingEnabled() )
-        Vorl::LogWithLocation( Vorl::Message( "Destroying ogg_video texture on material: ", texture ) );
+    std::unique_lock lock( mMaterialFilesMutex );
+    const bool hadFile = mMaterialFiles.erase( material ) > 0;
+    lock.unlock();
+    if ( hadFile && Vorl::IsLoggingEnabled() )
+        Vorl::LogWithLocation( Vorl::Message( "Destroying ogg_video texture on material: ", material ) );
 }
 
 } // namespace Ogre

@@ -36,7 +36,9 @@ public:
     void shutDown() override { mInitialised = false; }
 
     void createDefinedTexture( const String& material, const String& group ) override;
-    void destroyAdvancedTexture( const String& texture, const String& group ) override;
+
+    /// Forgets the video of a material that names none any more.
+    void destroyAdvancedTexture( const String& material, const String& group ) override;
 
 private:
     const std::function<void( const String& )> mOnDefined;

@@ -1,6 +1,7 @@
 #include <vorl/data/PTreeReaderKvp.h>
 
 #include <vorl/base/SmallVector.h>
+#include <vorl/base/Windows1252.h>
 #include <vorl/data/PTree.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/report/Message.h>
@@ -39,6 +40,7 @@ public:
         , m_cursor( m_begin )
         , m_end( m_begin + text.size() )
         , m_readAllBlocks( readAllBlocks )
+        , m_isUtf8( FindNonUtf8( text ) == text.npos )
     {
         if ( text.starts_with( cByteOrderMark ) )
             m_cursor += cByteOrderMark.size();
@@ -100,14 +102,20 @@ private:
     UtfStringView ReadKey();
     UtfStringView ReadValue();
 
+    /// What has just been read, as UTF-8. It is valid until the next call.
+    UtfStringView Decode( UtfStringView text );
+
     int GetLine( const char* place );
 
     const char* const m_begin;
     const char* m_cursor;
     const char* const m_end;
     const bool m_readAllBlocks;
+    const bool m_isUtf8;
     const char* m_swallowedBrace = nullptr; ///< the first "}" that became the end of a value
+    UtfString m_decoded;
     bool m_isInSection = false;
+    bool m_isDecodingReported = false;
     State m_state = State::ExpectKey;
 
     const char* m_countedPlace = m_begin;
@@ -215,6 +223,15 @@ UtfStringView KvpParser::ReadValue()
     return UtfStringView( begin, end - begin );
 }
 
+UtfStringView KvpParser::Decode( UtfStringView text )
+{
+    if ( m_isUtf8 || FindNonUtf8( text ) == text.npos )
+        return text;
+    if ( !std::exchange( m_isDecodingReported, true ) )
+        ReportWindows1252( GetLine( m_cursor ) );
+    return m_decoded = DecodeWindows1252( text );
+}
+
 bool KvpParser::Parse( PTree& root )
 {
     SmallVector<Block, 8> blocks;
@@ -274,12 +291,12 @@ bool KvpParser::Parse( PTree& root )
         }
         else if ( m_state == State::ExpectValue )
         {
-            entry->SetValue( ReadValue() );
+            entry->SetValue( Decode( ReadValue() ) );
             m_state = State::AfterEntry;
         }
         else
         {
-            entry = &parent->AddChild( ReadKey() );
+            entry = &parent->AddChild( Decode( ReadKey() ) );
             m_state = State::ExpectValue;
         }
     }

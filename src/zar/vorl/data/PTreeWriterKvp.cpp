@@ -26,7 +26,8 @@ bool IsPlainValue( UtfStringView value )
            !ContainsAny( value.substr( value.size() - 1 ), " \t" ) && value.find( "//" ) == value.npos;
 }
 
-bool IsReadableKey( UtfStringView key, bool hasValue )
+/// Whether a key reads back when it stands without quotes.
+bool IsPlainKey( UtfStringView key, bool hasValue )
 {
     return !key.empty() && !ContainsAny( key, " \t\r\n" ) && !ContainsAny( key.substr( 0, 1 ), "\"{}" ) &&
            key.find( "//" ) == key.npos && !( hasValue && ( key == "#ifdef" || key == "#ifndef" ) );
@@ -76,15 +77,18 @@ private:
 
     void WriteKeyValue( UtfStringView key, UtfStringView value, std::size_t depth )
     {
-        if ( IsReadableKey( key, !value.empty() ) )
-            WriteLine( key, depth );
+        const bool isPlain = IsPlainKey( key, !value.empty() );
+        WriteLine( isPlain ? "" : "\"", depth );
+        if ( isPlain || !ContainsAny( key, "\"\r\n" ) )
+            m_text += key;
         else
         {
             Assert( Message( "ERROR: key-value text cannot hold the key '", key, "'" ) );
-            WriteLine( key.empty() ? "_" : "", depth );
             for ( const char c : key )
-                m_text += ContainsAny( " \t\r\n\"{}/#", { &c, 1 } ) ? '_' : c;
+                m_text += ContainsAny( "\"\r\n", { &c, 1 } ) ? '_' : c;
         }
+        if ( !isPlain )
+            m_text += '"';
         if ( !value.empty() )
         {
             m_text += ' ';

@@ -240,6 +240,7 @@ TEST_F( MaterialScript, GivesProgramsTheirValues )
             param_named m matrix4x4 1 2 0 0 3 4
             instanced_param_named colour float4 0.5
         })" );
+    EXPECT_EQ( reports.TakeLines(), Texts{ "a(5): the program \"p\" has no \"unused\"" } );
     EXPECT_FALSE( pass.GetSlot( PassSlot::Fragment ).program );
     const ProgramSlot& slot = pass.GetSlot( PassSlot::ShadowCasterFragment );
     ASSERT_TRUE( slot.shader );
@@ -307,6 +308,27 @@ TEST_F( MaterialScript, ReportsEachFaultInOneLine )
                 invalid + "instanced_param_named properties support float4 only" },
             { "shared_params_ref sky", invalid + "sky" },
         } );
+    ExpectErrors( "material m { technique { pass { texture_unit { } texture_unit {", "} } } }",
+        { { "texture_source ogg_video { }",
+            invalid + "only the first texture_unit of the first pass can show a texture_source" } } );
+}
+
+TEST_F( MaterialScript, NamesATargetForEachProgram )
+{
+    const std::string invalid = "invalid parameters: ";
+    for ( const auto& [property, error] :
+        {
+            std::pair( "target ps_5_0", std::string() ),
+            { "target ps_6_0", "" },
+            { "target ps_5.0", "a(2): " + invalid + "there is no target \"ps_5.0\" for a fragment_program" },
+            { "target vs_5_0", "a(2): " + invalid + "there is no target \"vs_5_0\" for a fragment_program" },
+            { "", "a(1): " + invalid + "the program \"p\" has no target, such as vs_5_0 or ps_5_0" },
+        } )
+    {
+        const auto block = Parse( "fragment_program p hlsl {\n" + std::string( property ) + "\n}" ).at( 0 );
+        EXPECT_EQ( ProgramDeclaration::Read( block ).has_value(), error.empty() );
+        EXPECT_EQ( reports.TakeAssertions(), error.empty() ? Texts() : Texts{ error } );
+    }
 }
 
 TEST_F( MaterialScript, ReadsOnBehindANumberThatIsNone )

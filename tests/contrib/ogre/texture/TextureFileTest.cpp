@@ -6,6 +6,7 @@
 #include <OgreRoot.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <support/Bytes.h>
 #include <support/ReportRecorder.h>
 
 #include <contrib/ogre/texture/TextureFile.h>
@@ -40,6 +41,27 @@ struct Dds
     std::uint32_t caps2 = 0;
     std::array<std::uint32_t, 4> extended{}; ///< format, dimension, flags, slices
 };
+
+std::string FromHex( std::string_view digits )
+{
+    std::string bytes;
+    for ( ; !digits.empty(); digits.remove_prefix( 2 ) )
+        bytes += char( std::stoi( std::string( digits.substr( 0, 2 ) ), nullptr, 16 ) );
+    return bytes;
+}
+
+/// With a blank in the middle.
+std::string ToHex( const std::vector<std::uint8_t>& bytes )
+{
+    std::string digits;
+    for ( std::size_t index = 0; index < bytes.size(); ++index )
+    {
+        constexpr const char* cDigits = "0123456789abcdef";
+        digits += index == bytes.size() / 2 ? " " : "";
+        digits += { cDigits[bytes[index] / 16], cDigits[bytes[index] % 16] };
+    }
+    return digits;
+}
 
 struct TextureFile : Test
 {
@@ -215,6 +237,85 @@ TEST_F( TextureFile, RefusesDepthHugeSizesAndRowsThatUnpackToMore )
     }
 }
 
+TEST_F( TextureFile, GivesFourChannelsWhateverAToolStores )
+{
+    // The chunks of pictures with two texels, as one tool writes them by default.
+    const auto png = []( const std::string& chunks )
+    {
+        return FromHex(
+            "89504e470d0a1a0a0000000d494844520000000200000001" + chunks + "0000000049454e44ae426082" );
+    };
+    using Masks = std::array<std::uint32_t, 4>;
+    const auto bmp = []( std::uint32_t headerSize, std::uint16_t bits, std::uint32_t packing, Masks masks,
+                         const std::string& palette, const std::string& pixels )
+    {
+        const std::uint32_t begin = 14 + headerSize + std::uint32_t( palette.size() );
+        std::string header = Bytes( headerSize, 2, 1, std::uint16_t( 1 ), bits, packing,
+            std::uint32_t( pixels.size() ), 0, 0, std::uint32_t( palette.size() / 4 ), 0, masks );
+        header.resize( headerSize );
+        return "BM" + Bytes( std::uint32_t( begin + pixels.size() ), 0, begin ) + header + palette + pixels;
+    };
+    const auto dds = []( std::uint32_t kind, std::uint32_t bits, Masks masks, const std::string& pixels ) {
+        return Dds{ "\0\0\0", 2, 1, 1 }.GetBytes( 0 ).replace( 80, 28, Bytes( kind, 0, bits, masks ) ) +
+               pixels;
+    };
+    const auto tga = []( const std::string& pixels )
+    { return FromHex( "00000200000000000000000002000100" ) + "\x20\x08" + pixels; };
+    constexpr Masks cUsual{ 0xFF0000, 0xFF00, 0xFF, 0xFF000000 };
+    const std::string greys = FromHex( "000000005555550055555500ffffff00" );
+
+    const std::tuple<const char*, std::string, const char*> cases[] = {
+        { "grey.png", png( "0800000000d14920560000000b49444154789c6308fd0f0001ac0155db6ffdd0" ),
+            "555555ff ffffffff" },
+        { "clear_grey.png",
+            png( "0800000000d14920560000000274524e5300556d9268430000000b49444154789c6308fd0f0001ac0155"
+                 "db6ffdd0" ),
+            "55555500 ffffffff" },
+        { "clear_white.png",
+            png( "0100000000dc5942270000000274524e5300010194fdae0000000a49444154789c63700000004200412937f4e"
+                 "f" ),
+            "000000ff ffffff00" },
+        { "list_of_greys.png",
+            png( "0103000000ceecedc900000006504c5445000000ffffffa5d99fdd0000000174524e5380ad5e5b460000000a"
+                 "49444154789c63700000004200412937f4ef" ),
+            "00000080 ffffffff" },
+        { "heights.png", png( "100000000081d9fc150000000d49444154789c631032f9ff1f0003e602452e429675" ),
+            "341234123412ffff ffffffffffffffff" },
+        { "clear_height.png",
+            png( "100000000081d9fc150000000274524e5300007693cd380000000d4944415408d76360606064000000070002303"
+                 "18b"
+                 "fd" ),
+            "0000000000000000 000100010001ffff" },
+        { "newer.bmp", bmp( 124, 24, 0, {}, "", FromHex( "0302010605040000" ) ), "010203ff 040506ff" },
+        { "newer_alpha.bmp", bmp( 124, 32, 3, cUsual, "", FromHex( "0302010406050408" ) ),
+            "01020304 04050608" },
+        { "alpha_first.bmp",
+            bmp( 108, 32, 3, { 0xFF000000, 0xFF0000, 0xFF00, 0xFF }, "", FromHex( "0403020108060504" ) ),
+            "01020304 04050608" },
+        { "newer_palette.bmp", bmp( 124, 8, 1, {}, greys, FromHex( "0101010300000001" ) ),
+            "555555ff ffffffff" },
+        { "unused.bmp", bmp( 40, 32, 0, {}, "", FromHex( "0302010006050400" ) ), "010203ff 040506ff" },
+        { "unused.tga", tga( FromHex( "0302010006050400" ) ), "010203ff 040506ff" },
+        { "colours.dds", dds( 0x40, 24, { 0xFF0000, 0xFF00, 0xFF, 0 }, FromHex( "030201060504" ) ),
+            "010203ff 040506ff" },
+        { "grey.dds", dds( 0x20000, 8, { 0xFF, 0, 0, 0 }, "\x55\x66" ), "555555ff 666666ff" },
+        { "grey_alpha.dds", dds( 0x20001, 16, { 0xFF, 0, 0, 0xFF00 }, FromHex( "55016602" ) ),
+            "55555501 66666602" },
+    };
+    for ( const auto& [name, bytes, texels] : cases )
+    {
+        files[name] = bytes;
+        EXPECT_EQ( ToHex( Read( name ).bytes ), texels ) << name;
+    }
+
+    files["odd_colours.bmp"] = bmp( 124, 16, 3, { 0xF00, 0xF0, 0xF, 0xF000 }, "", "abcd" );
+    files["grey_alpha.tga"] = FromHex( "0000030000000000000000000200010010085501ff02" );
+    for ( const char* name : { "odd_colours.bmp", "grey_alpha.tga" } )
+        EXPECT_TRUE( IsMadeInCode( Read( name ) ) ) << name;
+    EXPECT_THAT( reports.TakeAssertions(),
+        ElementsAre( HasSubstr( "its colours have other widths" ), HasSubstr( "it has greys with alpha" ) ) );
+}
+
 TEST_F( TextureFile, ShowsPicturesOfSixteenBitsWithoutAlphaAsSolid )
 {
     using namespace std::string_literals;
@@ -238,6 +339,13 @@ TEST_F( TextureFile, MakesCubesOfSixPictures )
     const TextureLevels sky = Read( "v1.0/sky", Ogre::TEX_TYPE_CUBE_MAP );
     for ( face = 0; face < 6; ++face )
         EXPECT_NEAR( sky.Get( face, 0 )[0], face * 51, 1 );
+
+    // Many tools store what is all black as greys.
+    Ogre::Image black( Ogre::PF_L8, 4, 4 );
+    black.setTo( Ogre::ColourValue::Black );
+    files["v1.0/sky_dn"] = black.encode( "png" )->getAsString();
+    EXPECT_THAT(
+        Read( "v1.0/sky", Ogre::TEX_TYPE_CUBE_MAP ).Get( 3, 0 ).first( 4 ), ElementsAre( 0, 0, 0, 255 ) );
 
     files["v1.0/sky_up"] = MakePng( 2, 2 );
     const TextureLevels broken = Read( "v1.0/sky", Ogre::TEX_TYPE_CUBE_MAP );

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include <vorl/base/SingletonFactory.h>
+#include <vorl/base/Windows1252.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/io/Path.h>
 #include <vorl/report/Message.h>
@@ -23,8 +24,15 @@ struct Dictionary::File
     FlatMap<StringHash, UnorderedMap<UtfString, UtfString>> languages;
 };
 
-/// Cells with commas between them. One in quotes may hold commas, line breaks, and doubled quotes. Of the rows behind
-/// the first, only those with several cells are kept.
+static UtfStringView Trim( UtfStringView text )
+{
+    constexpr UtfStringView cBlanks = " \t";
+    const std::size_t first = std::min( text.find_first_not_of( cBlanks ), text.size() );
+    return text.substr( first, text.find_last_not_of( cBlanks ) + 1 - first );
+}
+
+/// Cells with commas between them. One in quotes, which blanks may precede, may hold commas, line breaks, and doubled
+/// quotes. Of the rows behind the first, only those with several cells are kept.
 static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
 {
     if ( constexpr UtfStringView cByteOrderMark = "\xEF\xBB\xBF"; text.starts_with( cByteOrderMark ) )
@@ -33,28 +41,28 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
     bool isQuoted = false;
     for ( std::size_t i = 0; i < text.size(); ++i )
     {
+        if ( text.substr( i, 2 ) == "\r\n" )
+            ++i;
+        const char character = text[i] == '\r' ? '\n' : text[i];
         UtfString& cell = rows.back().back();
         if ( isQuoted && text.substr( i, 2 ) == "\"\"" )
             cell += text[i++];
-        else if ( text[i] == '"' && ( isQuoted || cell.empty() ) )
+        else if ( character == '"' && ( isQuoted || Trim( cell ).empty() ) )
+        {
+            if ( !isQuoted )
+                cell.clear();
             isQuoted = !isQuoted;
-        else if ( text[i] == ',' && !isQuoted )
+        }
+        else if ( character == ',' && !isQuoted )
             rows.back().emplace_back();
-        else if ( text[i] == '\n' && !isQuoted && ( rows.size() == 1 || rows.back().size() > 1 ) )
+        else if ( character == '\n' && !isQuoted && ( rows.size() == 1 || rows.back().size() > 1 ) )
             rows.emplace_back( 1 );
-        else if ( text[i] == '\n' && !isQuoted )
+        else if ( character == '\n' && !isQuoted )
             cell.clear();
-        else if ( text[i] != '\r' )
-            cell += text[i];
+        else
+            cell += character;
     }
     return !isQuoted;
-}
-
-static UtfStringView Trim( UtfStringView text )
-{
-    constexpr UtfStringView cBlanks = " \t";
-    const std::size_t first = std::min( text.find_first_not_of( cBlanks ), text.size() );
-    return text.substr( first, text.find_last_not_of( cBlanks ) + 1 - first );
 }
 
 Dictionary::Dictionary()
@@ -75,6 +83,12 @@ std::uint64_t Dictionary::GetEdition() const
 
 bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
 {
+    UtfString decoded;
+    if ( const std::size_t place = FindNonUtf8( content ); place != content.npos )
+    {
+        ReportWindows1252( 1 + int( std::ranges::count( content.substr( 0, place ), '\n' ) ) );
+        content = decoded = DecodeWindows1252( content );
+    }
     Vector<Vector<UtfString>> rows;
     if ( !ReadRows( content, rows ) )
         return false;

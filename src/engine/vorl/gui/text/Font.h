@@ -20,8 +20,8 @@ struct GlyphBitmap
     Vector<std::uint8_t> pixels;
 };
 
-/// A face from a .ttf or .otf file, named by that without folder and extension. Its measures are those at a size of 1.
-/// Once it is loaded, one thread at a time uses it.
+/// A face from a .ttf, .otf or .ttc file, named by that without folder and extension. Its measures are those at a size
+/// of 1. Once it is loaded, one thread at a time uses it.
 class Font final : public SelfAware<Font, Resource>
 {
 public:

@@ -13,7 +13,7 @@ class FontPlugin final : public ResourcePluginOf<Font>
 {
 public:
     FontPlugin()
-        : ResourcePluginOf( { "ttf", "otf" } )
+        : ResourcePluginOf( { "ttf", "otf", "ttc" } )
     {
     }
 

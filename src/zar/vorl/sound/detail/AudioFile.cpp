@@ -1,5 +1,7 @@
 #include <vorl/sound/detail/AudioFile.h>
 
+#include <strings.h>
+
 #include <vorl/data/PTree.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -9,10 +11,10 @@ namespace Vorl
 
 AudioFileFormat GetFileFormat( UtfStringView name )
 {
-    const UtfStringView extension = name.size() > 4 ? name.substr( name.size() - 4 ) : "";
-    if ( extension == ".ogg" )
+    const UtfString extension( name.size() > 4 ? name.substr( name.size() - 4 ) : "" );
+    if ( strcasecmp( extension.c_str(), ".ogg" ) == 0 )
         return FILE_FORMAT_OGG;
-    if ( extension == ".wav" )
+    if ( strcasecmp( extension.c_str(), ".wav" ) == 0 )
         return FILE_FORMAT_WAV;
     Assert( Message( "Error: Unsupported audio file extension: ", extension ) );
     return FILE_FORMAT_UNKNOWN;

@@ -16,6 +16,7 @@ namespace
 constexpr std::size_t cHeaderCacheSize = 1024;
 constexpr std::uint16_t cTagPcm = 1;
 constexpr std::uint16_t cTagExtensible = 0xFFFE;
+constexpr std::int64_t cExtendedTag = 24; ///< where an extensible format has it
 
 struct ChunkId
 {
@@ -76,9 +77,41 @@ bool IsChunkAt( SeekableStream& stream, std::int64_t position, std::int64_t file
            ( chunk.id == "data" || position + chunk.size < fileSize );
 }
 
+/// With the tag that an extensible format has inside.
+bool ReadFormat( SeekableStream& stream, std::int64_t position, std::uint32_t size, FormatChunk& format )
+{
+    if ( !ReadAt( stream, position, format ) )
+        return false;
+    if ( format.tag != cTagExtensible )
+        return true;
+    format.tag = cTagPcm;
+    return size < cExtendedTag + sizeof format.tag || ReadAt( stream, position + cExtendedTag, format.tag );
+}
+
+const char* GetFormatName( std::uint16_t tag )
+{
+    switch ( tag )
+    {
+    case 2:
+    case 0x11:
+        return "ADPCM";
+    case 3:
+        return "floats";
+    case 6:
+        return "A-law";
+    case 7:
+        return "mu-law";
+    default:
+        return "a packed format";
+    }
+}
+
 bool TakeFormat( const FormatChunk& chunk, WavFileMetadata& record )
 {
-    if ( chunk.bitsPerSample != 8 && chunk.bitsPerSample != 16 )
+    if ( chunk.tag != cTagPcm )
+        SoundLog( "ERROR: Unsupported wav file, it holds ", GetFormatName( chunk.tag ),
+            " (requested: whole numbers of 8|16 bits)" );
+    else if ( chunk.bitsPerSample != 8 && chunk.bitsPerSample != 16 )
         SoundLog( "ERROR: Unsupported wav file, incorrect BitsPerSample value (requested: 8|16 bits)" );
     else if ( chunk.channels > 255 )
         Assert( "GetWavFileMetadata()->m_wavHeader.m_channels <= 255" );
@@ -146,9 +179,7 @@ SharedPtr<WavFileMetadata> AudioFileWav::ReadFormatData()
         position += sizeof chunk;
         if ( FormatChunk format; chunk.id == "fmt " && chunk.size >= sizeof format )
         {
-            if ( !ReadAt( reader, position, format ) )
-                return nullptr;
-            if ( ( format.tag == cTagPcm || format.tag == cTagExtensible ) && !TakeFormat( format, *record ) )
+            if ( !ReadFormat( reader, position, chunk.size, format ) || !TakeFormat( format, *record ) )
                 return nullptr;
         }
         else if ( chunk.id == "data" )
