@@ -99,16 +99,18 @@ struct Walk
         return hit;
     }
 
-    /// Out of what it was put into, or what has moved into it.
+    /// Out of what it was put into, or what has moved into it, but through nothing else.
     void Recover()
     {
         for ( int i = 0; i < cMostSlides; ++i )
         {
             const auto hit = Sweep( {}, 0, 0 );
             if ( !hit || hit->distance > -cSlack )
-                return;
-            position -= hit->normal * hit->distance;
+                break;
+            PxVec3 way = hit->normal * -hit->distance;
+            Advance( way );
         }
+        hits->clear(); // it has not gone there by itself
     }
 
     void Rise( float height )

@@ -95,6 +95,12 @@ void PxRigidActor::setKinematicTarget( const PxTransform& pose )
     m_scene.m_simulation->Steer( *m_body );
 }
 
+void PxRigidActor::setCarrier( std::uint32_t owner )
+{
+    const PxSceneWriteLock lock( m_scene );
+    m_body->carrier = owner;
+}
+
 float PxRigidActor::getMass() const
 {
     return m_body->getMass();

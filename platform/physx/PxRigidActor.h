@@ -101,6 +101,10 @@ public:
     /// Queries see a kinematic actor there at once; the next `simulate` moves it there, pushing what is in its way.
     void setKinematicTarget( const PxTransform& pose );
 
+    /// Tells the owner whose kinematic actors take this one along by hand. To it they seem to stand still, or their
+    /// friction would take it along once more. 0 for none.
+    void setCarrier( std::uint32_t owner );
+
     float getMass() const;
     bool isSleeping() const;
     /// For how long it has been slow enough to sleep.

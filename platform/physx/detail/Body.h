@@ -30,6 +30,11 @@ public:
 
     bool Meets( const Body& other ) const;
 
+    bool IsCarriedBy( const Body& other ) const
+    {
+        return carrier != 0 && carrier == other.contacts.owner && other.isKinematicObject();
+    }
+
     /// Takes away the speed that it loses in so long a time.
     void Damp( float seconds );
 
@@ -66,6 +71,7 @@ public:
     PxTransform reached; ///< by the actor, in the step at hand
     std::uint64_t name;
     PxContactFilter contacts;
+    std::uint32_t carrier = 0; ///< see PxRigidActor::setCarrier
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
 

@@ -2,6 +2,7 @@
 
 #include "../PxConvexMesh.h"
 #include "Bullet.h"
+#include "Corners.h"
 #include "Surface.h"
 
 #include <numbers>
@@ -77,7 +78,7 @@ BodyShape::BodyShape( const PxShapeDesc& desc )
         {
             const auto& [mesh, scale] = geometry;
             const PxVec3 center = mesh->getCenterOfMass();
-            auto hull = std::make_shared<btConvexHullShape>();
+            auto hull = std::make_shared<HullShape>();
             hull->setMargin( 0 );
             for ( const PxVec3& vertex : mesh->getVertices() )
                 hull->addPoint(
@@ -89,8 +90,12 @@ BodyShape::BodyShape( const PxShapeDesc& desc )
             volume = mesh->getVolume() * std::abs( scale.x * scale.y * scale.z );
             innerRadius = PxMaxExtent;
             for ( const PxPlane& plane : mesh->getPlanes() )
-                innerRadius = std::min(
-                    innerRadius, -( plane.n.dot( center ) + plane.d ) / plane.n.divide( scale ).magnitude() );
+            {
+                const PxVec3 normal = plane.n.divide( scale );
+                const float depth = -( plane.n.dot( center ) + plane.d ) / normal.magnitude();
+                hull->sides.push_back( { normal.getNormalized(), -depth } );
+                innerRadius = std::min( innerRadius, depth );
+            }
         },
         [&]( const auto& ) { shape = std::make_shared<SurfaceShape>( desc.geometry ); } );
     for ( const PxVec3& corner : corners )

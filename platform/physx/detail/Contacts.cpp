@@ -1,5 +1,7 @@
 #include "Contacts.h"
 
+#include <algorithm>
+
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 #include <BulletDynamics/ConstraintSolver/btContactSolverInfo.h>
 
@@ -53,6 +55,14 @@ struct Places
     }
 
     Vectors GetVelocityAt( const Vectors& offset ) const { return velocity + rotation.Cross( offset ); }
+
+    /// Where it has no mass to move, and takes the other body along.
+    void StandStill( const Lanes& isCarrier )
+    {
+        const Lanes left = 1 - ( inverseMass == Lanes() ? isCarrier : Lanes() );
+        velocity = velocity * left;
+        rotation = rotation * left;
+    }
 
     /// As `Body::ToSpin` does with a change of the angular momentum.
     Vectors ToSpin( const Vectors& momentum ) const
@@ -145,8 +155,14 @@ Contacts::Shares Contacts::Make(
         return Places( [&]( int lane ) -> const Body&
             { return Body::Of( ( GetTouch( touches, lane ).manifold->*getBody )() ); } );
     };
-    const Places a = getPlaces( &btPersistentManifold::getBody0 ),
-                 b = getPlaces( &btPersistentManifold::getBody1 );
+    Places a = getPlaces( &btPersistentManifold::getBody0 ), b = getPlaces( &btPersistentManifold::getBody1 );
+    if ( std::ranges::any_of( touches, &Touch::isCarried ) )
+    {
+        const Lanes isCarried =
+            GatherNumbers( [&]( int lane ) { return GetTouch( touches, lane ).isCarried; } );
+        a.StandStill( isCarried );
+        b.StandStill( isCarried );
+    }
     const Lanes rise = GatherNumbers(
         [&]( int lane ) { return GetPoint( GetTouch( touches, lane ), 0 ).m_normalWorldOnB.y(); } );
     const Shares shares{ GetShare( a, b, -rise ), GetShare( b, a, rise ) };

@@ -12,6 +12,7 @@ void Islands::Begin( std::size_t motionCount )
     std::iota( m_parents.begin(), m_parents.end(), 0 );
     m_isAwake.assign( motionCount, false );
     m_isHeld.assign( motionCount, false );
+    m_isPressed.assign( motionCount, false );
 }
 
 std::span<const Islands::Range> Islands::Sort(

@@ -31,6 +31,11 @@ public:
 
     bool IsHeld( std::uint32_t body ) { return m_isHeld[Find( body )]; }
 
+    /// Once all are joined: notes that the island of a body touches what is moved by hand.
+    void Press( std::uint32_t body ) { m_isPressed[Find( body )] = true; }
+
+    bool IsPressed( std::uint32_t body ) { return m_isPressed[Find( body )]; }
+
     /// Sorts the touches with contacts of those that are awake, and answers where each island has its own.
     std::span<const Range> Sort( std::span<const std::vector<Touch>> found, std::vector<Touch>& sorted );
 
@@ -44,7 +49,7 @@ private:
 
     std::vector<std::uint32_t>
         m_parents; ///< another body in the island; itself for the one that stands for all
-    std::vector<std::uint8_t> m_isAwake, m_isHeld; ///< for those
+    std::vector<std::uint8_t> m_isAwake, m_isHeld, m_isPressed; ///< for those
     std::vector<std::uint32_t> m_places;
     std::vector<Range> m_ranges;
 };

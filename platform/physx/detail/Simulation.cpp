@@ -21,6 +21,9 @@ constexpr float cSweptRadius = 0.8f;
 /// How much of that a corner which has gone through a surface stays in it.
 constexpr float cSunkShare = 0.05f;
 
+/// How far from a wall the centre of a body is kept, so that the next way does not begin behind it.
+constexpr float cKeptInside = 1e-3f;
+
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
 
@@ -42,6 +45,31 @@ bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 }
 
 } // namespace
+
+/// The solid shapes that a body has contacts with, but for those that fly along with it; or only those that never move.
+class Simulation::Obstacles final : public PxQueryFilterCallback
+{
+public:
+    Obstacles( const Body& mover, bool areStatic )
+        : m_mover( mover )
+        , m_areStatic( areStatic )
+    {
+    }
+
+    PxQueryHitType::Enum preFilter(
+        const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
+    {
+        const Body& other = *actor->m_body;
+        return ( !m_areStatic || actor->getKind() == PxActorKind::eSTATIC ) &&
+                       Blocks( *shape, other, m_mover )
+                   ? PxQueryHitType::eBLOCK
+                   : PxQueryHitType::eNONE;
+    }
+
+private:
+    const Body& m_mover;
+    const bool m_areStatic;
+};
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
     : m_tree( tree )
@@ -201,12 +229,18 @@ void Simulation::MoveAwake()
             return awake[i]->IsFast();
         } );
     // These look at where the others were.
-    std::vector<Body*> fast;
+    std::vector<Body*> fast, pressed;
     for ( std::size_t i = 0; i < awake.size(); ++i )
+    {
         if ( isFast[i] )
             fast.push_back( awake[i] );
+        if ( m_world->IsPressed( *awake[i] ) )
+            pressed.push_back( awake[i] );
+    }
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
+    ForEach( m_world->runInParallel, pressed.size(), cFastChunk,
+        [&]( std::size_t i ) { KeepInside( *pressed[i] ); } );
 
     const std::vector<std::uint8_t> hasLeft = Mark( m_world->runInParallel, awake.size(), cChunk,
         [&]( std::size_t i ) { return !awake[i]->actor->glide( awake[i]->reached ); } );
@@ -228,19 +262,7 @@ void Simulation::KeepInRange( Body& body )
 
 void Simulation::StopAtObstacles( Body& body ) const
 {
-    /// The solid shapes that the body has contacts with, but for those that fly along with it.
-    struct Obstacles final : PxQueryFilterCallback
-    {
-        PxQueryHitType::Enum preFilter(
-            const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
-        {
-            return Blocks( *shape, *actor->m_body, *mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
-        }
-
-        const Body* mover = nullptr;
-    } obstacles;
-
-    obstacles.mover = &body;
+    Obstacles obstacles( body, false );
     PxTransform pose = body.reached;
     for ( const BodyShape& solid : body.GetSolids() )
     {
@@ -257,6 +279,25 @@ void Simulation::StopAtObstacles( Body& body ) const
         // What only grazes is left to the contacts.
         if ( hits.hasBlock && -way.dot( hits.block.normal ) > solid.innerRadius * ( 1 - cSweptRadius ) )
             pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
+    }
+    if ( pose != body.reached )
+        body.SetActorPose( body.reached = pose );
+}
+
+void Simulation::KeepInside( Body& body ) const
+{
+    Obstacles walls( body, true );
+    PxTransform pose = body.reached;
+    for ( const BodyShape& solid : body.GetSolids() )
+    {
+        const PxVec3 from = body.actor->getGlobalPose().transform( solid.pose.p );
+        const PxVec3 way = pose.transform( solid.pose.p ) - from;
+        const float length = way.magnitude();
+        PxHitBuffer hits;
+        if ( length > 0 )
+            m_tree.Raycast( { from, way / length, length }, hits, 0, { {}, &walls } );
+        if ( hits.hasBlock && hits.block.distance > 0 ) // it did not begin inside
+            pose.p += hits.block.normal * cKeptInside - way * ( 1 - hits.block.distance / length );
     }
     if ( pose != body.reached )
         body.SetActorPose( body.reached = pose );

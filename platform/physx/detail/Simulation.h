@@ -30,6 +30,8 @@ public:
     bool Restore( std::span<const char> snapshot );
 
 private:
+    class Obstacles;
+
     void WakeAround( const Body& body );
 
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
@@ -43,6 +45,9 @@ private:
 
     /// Takes a fast body back to where it entered what it would have passed in one step. Changes no other.
     void StopAtObstacles( Body& body ) const;
+
+    /// Takes back a body whose centre has been pressed through the ground or a wall. Changes no other.
+    void KeepInside( Body& body ) const;
 
     /// Pushes it out of the meshes and height fields that its corners have gone through.
     void LiftCorners( const Body& body, const BodyShape& solid, PxTransform& pose ) const;

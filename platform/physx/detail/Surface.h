@@ -9,6 +9,9 @@
 namespace physx::detail
 {
 
+/// The pieces of a floor never meet exactly: over a rim or an edge that stands out by less, things slide on.
+constexpr float cLowStep = 5e-3f;
+
 /// A triangle mesh or height field at any scale, which shares the cooked data.
 class SurfaceShape final : public btConcaveShape
 {
@@ -52,6 +55,11 @@ private:
     PxGeometryHolder m_geometry;
     btVector3 m_unscaled{ 1, 1, 1 };
 };
+
+inline PxVec3 GetNormal( const PxCorners& corners )
+{
+    return ( corners[1] - corners[0] ).cross( corners[2] - corners[0] ).getNormalized();
+}
 
 /// Takes in the contacts of two bodies. Each triangle of a surface gives its own without knowing the others, and so
 /// also the sides of edges that lie inside flat or hollow ground, over which bodies would trip: here those are left

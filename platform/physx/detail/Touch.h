@@ -37,7 +37,9 @@ struct Touch
     std::uint32_t a = 0;     ///< the number of its motion; all that has no mass to move shares the first one
     std::uint32_t b = 0;
     std::uint32_t contactCount = 0;
-    bool isDriven = false; ///< one of them is moved by hand
+    bool isDriven = false;    ///< one of them is moved by hand
+    bool isCarried = false;   ///< one takes the other along
+    bool isKinematic = false; ///< or was, and may still press the other
 };
 
 } // namespace physx::detail

@@ -1,5 +1,6 @@
 #include "World.h"
 
+#include "Corners.h"
 #include "Parallel.h"
 #include "Surface.h"
 
@@ -25,6 +26,10 @@ void CombineMaterialsByMean()
 /// row, a few may have all the contacts.
 constexpr std::size_t cBodyChunk = 128, cPairChunk = 8, cSearchChunk = 8;
 
+/// Contacts last over smaller gaps at least. Bullet goes by the size of the body, but the smallest also fall by some
+/// millimetres in a step.
+constexpr btScalar cLeastRange = 5e-3f;
+
 /// What `Prepare` notes about a body.
 enum : std::uint8_t
 {
@@ -32,6 +37,7 @@ enum : std::uint8_t
     cIsRestless = 2, ///< and keeps those awake that it touches
     cHasLeft = 4,    ///< its leaf
     cIsHeld = 8,     ///< by what has no mass to move
+    cIsPressed = 16, ///< by what is moved by hand
 };
 
 /// So many steps a leaf has room for.
@@ -96,7 +102,8 @@ btPersistentManifold* Dispatcher::getNewManifold( const btCollisionObject* a, co
 {
     const auto getRange = []( const btCollisionObject& object )
     { return object.getCollisionShape()->getContactBreakingThreshold( gContactBreakingThreshold ); };
-    return new btPersistentManifold( a, b, 0, std::min( getRange( *a ), getRange( *b ) ),
+    return new btPersistentManifold( a, b, 0,
+        std::max( std::min( getRange( *a ), getRange( *b ) ), cLeastRange ),
         std::min( a->getContactProcessingThreshold(), b->getContactProcessingThreshold() ) );
 }
 
@@ -125,6 +132,7 @@ World::World( const PxParallelRunner& runner )
     std::call_once( once, CombineMaterialsByMean );
     pairs.setOverlapFilterCallback( &filter );
     getDispatchInfo().m_useContinuous = false; // a body's box follows from its pose alone
+    CornerAlgorithm::Register( dispatcher );
     // The one for two compounds does not tell all of its manifolds.
     constexpr int cCompound = COMPOUND_SHAPE_PROXYTYPE;
     dispatcher.registerCollisionCreateFunc( cCompound, cCompound,
@@ -292,13 +300,16 @@ void World::Note( const btBroadphasePair& pair, btManifoldArray& manifolds, std:
     const auto sleeps = []( const Body& body )
     { return !body.isStaticOrKinematicObject() && !body.isActive(); };
     const Body &a = Body::Of( *pair.m_pProxy0 ), &b = Body::Of( *pair.m_pProxy1 );
-    const bool isDriven = isDriver( a ) || isDriver( b );
+    const bool isDriven = isDriver( a ) || isDriver( b ),
+               isKinematic = a.isKinematicObject() || b.isKinematicObject();
     manifolds.resize( 0 );
     pair.m_algorithm->getAllContactManifolds( manifolds );
     for ( int i = 0; i < manifolds.size(); ++i )
         if ( Touch touch( *manifolds[i], std::uint32_t( i ) ); touch.contactCount > 0 || isDriven )
         {
             touch.isDriven = isDriven;
+            touch.isCarried = a.IsCarriedBy( b ) || b.IsCarriedBy( a );
+            touch.isKinematic = isKinematic;
             touches.push_back( touch );
             if ( sleeps( a ) || sleeps( b ) )
                 m_meetsSleepers = true;
@@ -328,6 +339,8 @@ void World::JoinIslands()
             {
                 if ( touch.contactCount > 0 )
                     m_marks[body - 1] |= cIsHeld;
+                if ( touch.isKinematic )
+                    m_marks[body - 1] |= cIsPressed;
                 if ( touch.isDriven )
                 {
                     GetBody( body ).activate();
@@ -340,6 +353,8 @@ void World::JoinIslands()
             m_islands.Wake( motion );
         if ( m_marks[motion - 1] & cIsHeld )
             m_islands.Hold( motion );
+        if ( m_marks[motion - 1] & cIsPressed )
+            m_islands.Press( motion );
     }
     // What has just begun to fall is as slow as what may sleep.
     if ( !m_gravity.isZero() )

@@ -76,6 +76,9 @@ public:
 
     std::span<Body* const> GetAwake() const { return m_awake; }
 
+    /// Whether a body touches what is moved by hand, directly or over others.
+    bool IsPressed( const Body& body ) { return m_islands.IsPressed( body.GetMotion() ); }
+
     void Move( Body& body ) const;
 
     /// Has a function move each of these bodies, many at once.

@@ -128,6 +128,30 @@ TEST_F( PhysicsBodies, ACrateRidesALiftWhateverTheFrame )
     EXPECT_THAT( world.sleepers, ElementsAre( crate ) );
 }
 
+TEST_F( PhysicsBodies, ACrateKeepsItsPlaceOnTheTrainThatItHangsUnder )
+{
+    const Entity train = world.Spawn( { .position = { 0, 2, 0 } },
+        { { .create_flags = Object::KINEMATIC, .Shapes = { MakeBox( { 20, 1, 6 } ) } } } );
+    const Entity crate = world.SpawnCrate( { 0, 3, 0 } );
+    world.AttachToParent( crate, train );
+    world.GetLocal( crate ).position = { 0, 1, 0 };
+    const auto ride = [&]( float speed )
+    {
+        for ( int frame = 0; frame < 120; ++frame )
+        {
+            world.GetLocal( train ).position.x += speed / 60;
+            world.Update( 1 / 60.f );
+        }
+    };
+    ride( 3 );
+    EXPECT_THAT( world.GetLocal( crate ).position, IsAt( 0, 1, 0, 0.05 ) );
+
+    world.Detach( crate );
+    world.GetLocal( crate ).position = { 6, 3, 0 };
+    ride( 3 );
+    EXPECT_GT( world.GetLocal( crate ).position.x, 10 ) << "friction takes it along";
+}
+
 TEST_F( PhysicsBodies, WhatHangsUnderACrateDoesNotPushIt )
 {
     const Entity crate = world.SpawnCrate( { 0, 3, 0 } );

@@ -55,7 +55,8 @@ TEST_F( PhysicsDescriptions, KindsAndFlagsAreTexts )
     EXPECT_EQ( Read( "flags Trigger", trigger ).flags, 0 );
     EXPECT_EQ( Read( "", trigger ).flags, 1 );
 
-    EXPECT_EQ( Read<CharacterControllerDesc>( "type capsule" ).type, 0u );
+    for ( const char* text : { "", "type capsule" } )
+        EXPECT_EQ( Read<CharacterControllerDesc>( text ).type, 0u );
     EXPECT_EQ( Read<CharacterControllerDesc>( "type Capsule" ).type, 1u );
     EXPECT_EQ( Written( CharacterControllerDesc{ .type = 7 }, "type" ), "cube" );
 }

@@ -181,5 +181,6 @@ TEST_F( PhysicsQueries, MeshesComeFromFilesAndAQueuedQueryHoldsIts )
             "ERROR: trying to load: PhysxMesh='none.nxs', but it does NOT exist!" ) );
     Write( "hull.nxs", ToFile( 'V', cookConvexMesh( corners ) ) );
     field.mesh = "hull.nxs";
-    EXPECT_THROW( ToPxGeometry( field ), AbortReported );
+    EXPECT_FALSE( ToPxGeometry( field ) );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "names `hull.nxs`" ) ) );
 }

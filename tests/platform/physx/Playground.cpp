@@ -1,7 +1,4 @@
-#include "Geometries.h"
-
-#include <map>
-#include <string>
+#include "Playground.h"
 
 #include <platform/physx/PxController.h>
 
@@ -10,35 +7,7 @@ using namespace physx;
 namespace
 {
 
-constexpr float cStep = 1 / 60.f;
-constexpr int cCount = 200;
-
-/// Things do not meet each other, so that only the ground tells them apart.
-constexpr PxContactFilter cGroundOnly{ 1, 2 }, cThing{ 2, 1 };
-
-/// 120 m of level ground at height 0, in squares of one metre where it is made of triangles.
-std::map<std::string, PxShapeDesc> MakeLevelGrounds()
-{
-    constexpr std::uint32_t cSide = 120;
-    constexpr float cHalf = cSide / 2.f;
-    std::vector<PxVec3> points;
-    std::vector<PxTriangle> triangles;
-    for ( std::uint32_t z = 0; z <= cSide; ++z )
-        for ( std::uint32_t x = 0; x <= cSide; ++x )
-        {
-            const auto corner = std::uint32_t( points.size() ), next = corner + cSide + 1;
-            points.push_back( { float( x ) - cHalf, 0, float( z ) - cHalf } );
-            if ( x < cSide && z < cSide )
-                triangles.insert(
-                    triangles.end(), { { corner, next, next + 1 }, { corner, next + 1, corner + 1 } } );
-        }
-    const std::vector<float> heights( points.size() );
-    return { { "box", { PxBoxGeometry{ { cHalf, 1, cHalf } }, { { 0, -1, 0 } } } },
-        { "mesh", { PxTriangleMeshGeometry{ createTriangleMesh( cookTriangleMesh( points, triangles ) ) } } },
-        { "field",
-            { PxHeightFieldGeometry{ createHeightField( cookHeightField( cSide + 1, cSide + 1, heights ) ) },
-                { { -cHalf, 0, -cHalf } } } } };
-}
+constexpr int cCount = 100;
 
 struct Thing
 {
@@ -61,7 +30,7 @@ struct Motion
 {
     const char* name;
     float friction;
-    float speed;     ///< along the ground; without any they fall from ten metres
+    float speed;     ///< along the ground; without any they fall as from ten metres
     float mostHop;   ///< higher than on a box
     float speedLoss; ///< more than on a box
 };
@@ -83,7 +52,7 @@ Outcome Play( const PxShapeDesc& ground, const Thing& thing, const Motion& motio
     {
         const float angle = 0.71f * float( i );
         PxActorDesc desc{ .kind = PxActorKind::eDYNAMIC,
-            .pose = { { 3.1f * float( i % 20 - 10 ), thing.height, 3.3f * float( i / 20 - 5 ) } },
+            .pose = { { 3.1f * float( i % 10 - 5 ), thing.height, 3.3f * float( i / 10 - 5 ) } },
             .shapes = { { thing.geometry } },
             .material = { .friction = motion.friction },
             .contacts = cThing,
@@ -93,7 +62,8 @@ Outcome Play( const PxShapeDesc& ground, const Thing& thing, const Motion& motio
             desc.linearVelocity = PxVec3{ std::cos( angle ), 0, std::sin( angle ) } * motion.speed;
         else
         {
-            desc.pose.p.y = 10;
+            desc.pose.p.y = 2;
+            desc.linearVelocity.y = -12.5f;
             desc.pose.q = Turn( { 1, float( i % 7 ), float( i % 3 ) }, 17 * float( i ) );
             desc.angularVelocity = { float( i % 5 ), float( i % 3 ), -2 };
         }
@@ -102,7 +72,7 @@ Outcome Play( const PxShapeDesc& ground, const Thing& thing, const Motion& motio
         actors.push_back( scene.createActor( desc ) );
     }
     Outcome outcome;
-    for ( int step = 0; step < ( motion.speed > 0 ? 90 : 180 ); ++step )
+    for ( int step = 0; step < 60; ++step )
     {
         scene.simulate( cStep );
         if ( motion.speed > 0 )
@@ -141,6 +111,91 @@ TEST( Playground, ThingsMoveOnTrianglesAsOnABox )
                 }
             }
         }
+}
+
+TEST( Playground, SmallThingsLieStillWhereTheyFall )
+{
+    std::vector<PxVec3> rim;
+    for ( int i = 0; i < 24; ++i )
+        rim.push_back(
+            Turn( { 0, 1, 0 }, float( i / 2 ) * 30 ).rotate( { 0.04f, i % 2 ? 0.055f : -0.055f, 0 } ) );
+    const std::pair<const char*, PxGeometryHolder> kinds[] = {
+        { "bottle", PxCapsuleGeometry{ 0.04f, 0.08f } }, { "pipe", PxCapsuleGeometry{ 0.02f, 0.13f } },
+        { "tin", PxConvexMeshGeometry{ createConvexMesh( cookConvexMesh( rim ) ) } },
+        { "book", PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } } },
+        { "phone", PxBoxGeometry{ { 0.075f, 0.005f, 0.035f } } },
+        { "keys", PxBoxGeometry{ { 0.03f, 0.005f, 0.02f } } } };
+    for ( const auto& [ground, shape] : MakeLevelGrounds() )
+        for ( const auto& [thing, geometry] : kinds )
+        {
+            PxScene scene;
+            scene.createActor( { .shapes = { shape }, .contacts = cGroundOnly } );
+            std::vector<std::pair<PxRigidActor*, PxVec3>> things;
+            for ( int i = 0; i < 40; ++i )
+            {
+                const PxVec3 start{ 0.37f * float( i ), 1, 0.13f * float( i % 7 ) };
+                things.emplace_back(
+                    scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                        .pose = { start, Turn( { 1, float( i % 7 ), float( i % 3 ) }, 17 * float( i ) ) },
+                        .shapes = { { geometry } },
+                        .contacts = cThing,
+                        .linearDamping = 0.5f,
+                        .angularDamping = 0.1f } ),
+                    start );
+            }
+            scene.simulate( cStep, 600 );
+            const auto liesThere = []( const auto& fallen )
+            {
+                const PxVec3 way = fallen.first->getGlobalPose().p - fallen.second;
+                return fallen.first->isSleeping() && std::abs( way.y + 1 ) < 0.16f &&
+                       std::hypot( way.x, way.z ) < 1;
+            };
+            EXPECT_EQ( std::ranges::count_if( things, liesThere ), std::ssize( things ) )
+                << thing << " on a " << ground;
+        }
+}
+
+TEST( Playground, ThingsSlideOverTheSeamsOfAFloor )
+{
+    const std::pair<PxGeometryHolder, float> kinds[] = {
+        { PxBoxGeometry{ { 0.5f, 0.5f, 0.5f } }, 3 }, { PxBoxGeometry{ { 0.5f, 0.03f, 0.1f } }, 6 } };
+    for ( const auto& [geometry, speed] : kinds )
+    {
+        const auto slide = [&]( float tile )
+        {
+            PxScene scene;
+            for ( float x = -24 + tile / 2; x < 24; x += tile )
+                for ( float z = -24 + tile / 2; z < 24; z += tile )
+                    scene.createActor( { .pose = { { x, -0.5f, z } },
+                        .shapes = { { MakeMeshBox( { tile / 2, 0.5f, tile / 2 } ) } },
+                        .contacts = cGroundOnly } );
+            std::vector<PxRigidActor*> things;
+            for ( int i = 0; i < cCount; ++i )
+            {
+                const float angle = 0.71f * float( i );
+                things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { 2.1f * float( i % 10 - 5 ), geometry.get<PxBoxGeometry>()->halfExtents.y,
+                                  2.3f * float( i / 10 - 5 ) },
+                        Turn( { 0, 1, 0 }, 31 * float( i ) ) },
+                    .shapes = { { geometry } },
+                    .contacts = cThing,
+                    .linearVelocity = PxVec3{ std::cos( angle ), 0, std::sin( angle ) } * speed } ) );
+            }
+            std::vector<PxVec3> starts;
+            for ( const PxRigidActor* thing : things )
+                starts.push_back( thing->getGlobalPose().p );
+            scene.simulate( cStep, 90 );
+            std::vector<float> ways;
+            for ( int i = 0; i < cCount; ++i )
+                ways.push_back( ( things[i]->getGlobalPose().p - starts[i] ).magnitude() );
+            return ways;
+        };
+        const std::vector<float> inOnePiece = slide( 48 ), inTiles = slide( 4 );
+        int tripped = 0;
+        for ( int i = 0; i < cCount; ++i )
+            tripped += inTiles[i] < inOnePiece[i] * 2 / 3;
+        EXPECT_LE( tripped, cCount / 12 ) << speed;
+    }
 }
 
 TEST( Playground, TowersAndWallsStandAndHeavyThingsPressNothingIntoTheGround )

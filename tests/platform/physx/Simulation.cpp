@@ -302,36 +302,44 @@ TEST_F( Simulation, StepsAreTheSameOnAnyNumberOfThreads )
         EXPECT_TRUE( play( threadCount ) == expected ) << threadCount << " threads";
 }
 
-TEST_F( Simulation, BodiesOfSeveralShapesGoOnExactlyAfterASnapshot )
+TEST_F( Simulation, BodiesOfAnyShapeGoOnExactlyAfterASnapshot )
 {
-    const auto addGround = []( PxScene& to )
-    { to.createActor( { .shapes = { MakeGrounds()[2] }, .name = 100 } ); };
-    addGround( scene );
-    PxActorDesc cross = MakeCrate( {} );
-    cross.shapes = { { PxBoxGeometry{ { 0.8f, 0.2f, 0.2f } } }, { PxBoxGeometry{ { 0.2f, 0.8f, 0.2f } } },
-        { PxBoxGeometry{ { 0.2f, 0.2f, 0.8f } } } };
-    std::vector<PxRigidActor*> crosses;
-    for ( int i = 0; i < 60; ++i )
+    const std::vector<PxShapeDesc> kinds[] = {
+        { { PxBoxGeometry{ { 0.8f, 0.2f, 0.2f } } }, { PxBoxGeometry{ { 0.2f, 0.8f, 0.2f } } },
+            { PxBoxGeometry{ { 0.2f, 0.2f, 0.8f } } } },
+        { { MakeHullBox( { 0.3f, 0.1f, 0.2f } ) } }, { { PxCapsuleGeometry{ 0.1f, 0.3f } } },
+        { { PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } } } } };
+    const auto addGrounds = []( PxScene& to )
     {
-        cross.name = std::uint64_t( i ) + 1;
-        cross.pose = { { float( i % 4 ), 1 + float( i / 4 ), 0.1f * float( i % 3 ) },
-            Turn( { 1, 2, 3 }, 40.f * float( i ) ) };
-        crosses.push_back( scene.createActor( cross ) );
-    }
+        const std::vector<PxShapeDesc> grounds = MakeGrounds();
+        for ( const int kind : { 2, 3 } )
+            to.createActor( { .pose = { { kind == 2 ? -20.f : 20.f, 0, 0 } },
+                .shapes = { grounds[std::size_t( kind )] },
+                .name = 100 + std::uint64_t( kind ) } );
+    };
+    const auto addThing = [&]( PxScene& to, int i, PxActorDesc desc )
+    {
+        desc.kind = PxActorKind::eDYNAMIC;
+        desc.shapes = kinds[i % 4];
+        desc.name = std::uint64_t( i ) + 1;
+        return to.createActor( desc );
+    };
+    addGrounds( scene );
+    std::vector<PxRigidActor*> things;
+    for ( int i = 0; i < 80; ++i )
+        things.push_back( addThing( scene, i,
+            { .pose = { { float( i % 5 - 2 ), 1 + float( i / 5 ), 0.1f * float( i % 3 ) },
+                  Turn( { 1, 2, 3 }, 40.f * float( i ) ) } } ) );
     for ( int load = 0; load < 10; ++load )
     {
         Run( 0.3f );
         PxScene loaded;
-        addGround( loaded );
-        std::vector<PxRigidActor*> copies;
-        for ( const PxRigidActor* original : crosses )
-        {
-            cross.name = copies.size() + 1;
-            cross.pose = original->getGlobalPose();
-            cross.linearVelocity = original->getLinearVelocity();
-            cross.angularVelocity = original->getAngularVelocity();
-            copies.push_back( loaded.createActor( cross ) );
-        }
+        addGrounds( loaded );
+        for ( int i = 0; i < std::ssize( things ); ++i )
+            addThing( loaded, i,
+                { .pose = things[i]->getGlobalPose(),
+                    .linearVelocity = things[i]->getLinearVelocity(),
+                    .angularVelocity = things[i]->getAngularVelocity() } );
         ASSERT_TRUE( loaded.restoreSnapshot( scene.takeSnapshot() ) );
         scene.simulate( cStep, 5 );
         loaded.simulate( cStep, 5 );

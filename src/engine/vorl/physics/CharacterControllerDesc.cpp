@@ -14,7 +14,12 @@ static const ValueNames cTypeNames{ .rows = { { "capsule", CharacterControllerDe
 
 static bool SerializeControllerType( SerializationArchive& archive, std::uint32_t& type, const char* name )
 {
-    return ByName<cTypeNames>()( archive, type, name );
+    const bool isThere = !archive.IsLoading() || !archive.IsText() || archive.HasValue( name );
+    std::uint32_t read = type;
+    ByName<cTypeNames>()( archive, read, name );
+    if ( isThere ) // a missing word is no unknown one, which stands for a box
+        type = read;
+    return true;
 }
 
 void CharacterControllerDesc::Describe( TypeBuilder<CharacterControllerDesc>& type )
@@ -62,7 +67,8 @@ void CharacterControllerDesc::Describe( TypeBuilder<CharacterControllerDesc>& ty
         .Attribute<DescriptionAttribute>( "a group of `scripts/collision_matrix.kvp`" );
     type.Field( "collide_mask", &Desc::collide_mask )
         .Serializer<&SerializeCollideMask>()
-        .Attribute<DescriptionAttribute>( "the groups that stop it, in place of those of its own group" );
+        .Attribute<DescriptionAttribute>( "the groups that stop it; by default the first eight of "
+                                          "`scripts/collision_matrix.kvp`" );
     type.Field( "gravity_affected", &Desc::gravity_affected );
     type.Field( "position", &Desc::position );
 }

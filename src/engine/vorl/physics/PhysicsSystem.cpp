@@ -5,6 +5,7 @@
 #include <vorl/physics/PhysicsActors.h>
 #include <vorl/physics/PhysicsComponent.h>
 #include <vorl/physics/PhysicsVariables.h>
+#include <vorl/physics/QueryFilter.h>
 #include <vorl/physics/physx/PhysxUtils.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/ParentComponent.h>
@@ -141,7 +142,7 @@ static bool FollowsBone( const PhysicsObject& object )
 
 bool PhysicsSystem::HasStayed( Entity ent, const PhysicsComponent& physics ) const
 {
-    if ( physics.m_owner != ent || physics.m_carrier.IsValid() ||
+    if ( physics.m_owner != ent || physics.m_carrier.IsValid() || physics.m_vehicle.IsValid() ||
          std::ranges::any_of( physics.m_objects, FollowsBone ) )
         return false;
     const auto [transform, link] =
@@ -174,27 +175,56 @@ bool PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
     }
     else if ( wasMoved )
         TakeAlong( physics, place );
+    if ( const Entity vehicle = FindVehicle( ent, physics ); vehicle != physics.m_vehicle )
+    {
+        physics.m_vehicle = vehicle;
+        for ( const PhysicsObject& object : physics.m_objects )
+            object.actor->setCarrier( GetPhysicsOwnerId( vehicle ) );
+    }
 
     if ( wasMoved || std::ranges::any_of( physics.m_objects, FollowsBone ) )
         PlaceFollowers( ent, physics );
     return wasMoved;
 }
 
+/// The nearest above an entity that is accepted, if any.
+static Entity FindAbove( const World& world, Entity ent, const auto& accepts )
+{
+    Entity found;
+    world.GetHierarchy().VisitParents( ent,
+        [&]( Entity parent )
+        {
+            if ( accepts( parent ) )
+                found = parent;
+            return !found.IsValid();
+        } );
+    return found;
+}
+
 Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics ) const
 {
-    Entity carrier;
+    if ( physics.DescribesDynamicBody() )
+        return {};
+    return FindAbove( GetWorld(), ent,
+        [&]( Entity parent )
+        {
+            const auto [above, character] =
+                GetWorld().GetComponents<const PhysicsComponent, const CharacterControllerComponent>(
+                    parent );
+            return character || ( above && above->DescribesDynamicBody() );
+        } );
+}
+
+Entity PhysicsSystem::FindVehicle( Entity ent, const PhysicsComponent& physics ) const
+{
     if ( !physics.DescribesDynamicBody() )
-        GetWorld().GetHierarchy().VisitParents( ent,
-            [&]( Entity parent )
-            {
-                const auto [above, character] =
-                    GetWorld().GetComponents<const PhysicsComponent, const CharacterControllerComponent>(
-                        parent );
-                if ( character || ( above && above->DescribesDynamicBody() ) )
-                    carrier = parent;
-                return !carrier.IsValid();
-            } );
-    return carrier;
+        return {};
+    return FindAbove( GetWorld(), ent,
+        [&]( Entity parent )
+        {
+            const auto* above = GetWorld().GetComponent<const PhysicsComponent>( parent );
+            return above && !above->DescribesDynamicBody();
+        } );
 }
 
 void PhysicsSystem::TakeAlong( PhysicsComponent& physics, const Math::Transform& place )

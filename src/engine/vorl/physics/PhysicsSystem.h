@@ -55,6 +55,8 @@ private:
     bool FollowEntity( Entity ent, PhysicsComponent& physics );
     /// For an entity whose bodies only follow it: the nearest above it with a dynamic body or a character, if any.
     Entity FindCarrier( Entity ent, const PhysicsComponent& physics ) const;
+    /// For one with a dynamic body: the nearest above it with other bodies, if any.
+    Entity FindVehicle( Entity ent, const PhysicsComponent& physics ) const;
     void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );
     void PlaceFollowers( Entity ent, PhysicsComponent& physics );
 

@@ -42,10 +42,12 @@ static Optional<PxGeometryHolder> Convert( const PhysicsHeightFieldShape& shape 
     const SharedPtr<PhysxMesh> mesh = LoadMesh( shape.mesh );
     if ( !mesh )
         return {};
-    if ( mesh->GetMeshType() != PhysxMesh::MT_HEIGHTFIELD )
-        VORL_ABORT( "mesh->GetMeshType() == PhysxMesh::MT_HEIGHTFIELD" );
     // This scale is a size, which mirrors nothing: a negative one is as wrong as 0.
-    return mesh->GetGeometry().scaled( ToPx( shape.scale ).maximum( {} ) );
+    if ( mesh->GetMeshType() == PhysxMesh::MT_HEIGHTFIELD )
+        return mesh->GetGeometry().scaled( ToPx( shape.scale ).maximum( {} ) );
+    Assert( Message(
+        "A PhysicsHeightFieldShape names `", shape.mesh.GetString(), "`, which is no height field" ) );
+    return {};
 }
 
 static Optional<PxGeometryHolder> Convert( const PhysicsShape& shape )

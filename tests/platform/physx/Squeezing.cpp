@@ -1,0 +1,72 @@
+#include "Playground.h"
+
+#include <platform/physx/PxController.h>
+
+using namespace physx;
+
+namespace
+{
+
+struct Press
+{
+    const char* name;
+    PxVec3 half, start, end;
+};
+
+/// Whether a player, or that many crates on each other, stay on their side of the ground and of a wall.
+bool StayInside( const PxShapeDesc& ground, const Press& press, float speed, int crateCount )
+{
+    PxScene scene;
+    scene.createActor( { .shapes = { ground } } );
+    constexpr PxVec3 cWall{ 0.1f, 3, 6 };
+    AddStatic( scene, ground.geometry.isConvex() ? PxBoxGeometry{ cWall } : MakeMeshBox( cWall ),
+        { { 2 + cWall.x, cWall.y, 0 } } );
+    PxRigidActor* moved = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+        .pose = { press.start },
+        .shapes = { { PxBoxGeometry{ press.half } } } } );
+    std::vector<const PxRigidActor*> victims;
+    for ( int i = 0; i < crateCount; ++i )
+        victims.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { { 0.9f, float( i ) + 0.5f, 0 } },
+            .shapes = { { PxBoxGeometry{ { 0.5f, 0.5f, 0.5f } } } },
+            .mass = 100,
+            .name = std::uint64_t( i ) + 1 } ) );
+    PxController* player =
+        PxController::create( scene, { .geometry = PxCapsuleGeometry{ 0.4f, 0.5f },
+                                         .position = { crateCount > 0 ? -50.f : 0.9f, 1, 0 } } );
+    victims.push_back( player->getActor() );
+
+    const PxVec3 way = press.end - press.start;
+    const float length = way.magnitude();
+    bool areInside = true;
+    for ( float gone = 0; gone < length + speed / 2; gone += speed * cStep )
+    {
+        moved->setKinematicTarget( { press.start + way * std::min( gone / length, 1.f ) } );
+        player->move( { 0, -0.05f, 0 } );
+        scene.simulate( cStep );
+        for ( const PxRigidActor* victim : victims )
+        {
+            const PxVec3 place = victim->getGlobalPose().p;
+            areInside &= place.y > -0.05f && !( place.x > 2 && std::abs( place.z ) < cWall.z );
+        }
+    }
+    player->release();
+    return areInside;
+}
+
+} // namespace
+
+TEST( Playground, NothingIsSqueezedThroughTheGroundOrAWall )
+{
+    constexpr Press cPresses[] = {
+        { "block", { 1.5f, 1, 1.5f }, { 0.3f, 4.5f, 0.2f }, { 0.3f, 1.05f, 0.2f } },
+        { "lift", { 2, 0.05f, 2 }, { 0.3f, 3.5f, 0.2f }, { 0.3f, 0.1f, 0.2f } },
+        { "door", { 0.1f, 1.5f, 1.5f }, { -1, 1.6f, 0.2f }, { 1.85f, 1.6f, 0.2f } } };
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const Press& press : cPresses )
+            for ( const float speed : { 0.5f, 2.f, 4.f, 8.f } )
+                for ( const int crateCount : { 0, 1, 2 } )
+                    EXPECT_TRUE( StayInside( ground, press, speed, crateCount ) )
+                        << crateCount << " crates and a " << press.name << " at " << speed << " on a "
+                        << name;
+}
