@@ -10,6 +10,8 @@
 #include <vorl/gui/navigation/GuiButtonNode.h>
 #include <vorl/gui/navigation/GuiNavMachine.h>
 #include <vorl/gui/text/Dictionary.h>
+#include <vorl/input/InputContext.h>
+#include <vorl/input/Mouse.h>
 #include <vorl/label/EngineMedia.h>
 #include <vorl/label/GuiComponent.h>
 #include <vorl/scene/CameraComponent.h>
@@ -117,6 +119,7 @@ void Game::OpenMenu()
     if ( !menu )
         return RequestExit( EXIT_FAILURE );
     SetLogicHalted( true );
+    InputContext::Instance()->GetMouse().SetVisible( true );
 
     const auto bind = [menu]( const char* path, std::function<void()> action )
     {
@@ -129,6 +132,9 @@ void Game::OpenMenu()
                     return false;
                 } );
     };
+    if ( auto* const resume = menu->GetNavMachine().Find<GuiButtonNode>( "buttons.resume" );
+         resume && !HasUserFile( cSavedGame ) )
+        resume->SetState( GUI_BUTTON_STATE_DISABLED );
     // While a game waits behind the menu, one can go back to it.
     const bool isPlaying = m_world->GetEntityCount() > 0;
     if ( auto* const back = menu->Find<GuiItem>( "buttons.back" ) )
@@ -152,6 +158,7 @@ void Game::CloseMenu()
 {
     GuiManager::Instance()->CloseScreen( "menu" );
     SetLogicHalted( false );
+    InputContext::Instance()->GetMouse().SetVisible( false ); // or the stick would move it
 }
 
 void Game::BeginGame()
@@ -179,17 +186,15 @@ bool Game::Play()
 
 bool Game::Resume()
 {
-    if ( ReadUserFile( cSavedGame, [this]( SerializationArchive& file ) { return m_world->Load( file ); } ) )
+    const auto load = [this]( SerializationArchive& file )
     {
-        BeginGame();
-        return true;
-    }
-    if ( m_world->GetEntityCount() > 0 ) // of a broken file
-    {
-        EndWorld();
-        MakeWorld();
-    }
-    return false;
+        m_world->Load( file ); // reports what it cannot read, without which the game goes on
+        return m_world->GetEntityCount() > 0;
+    };
+    if ( !ReadUserFile( cSavedGame, load ) )
+        return false;
+    BeginGame();
+    return true;
 }
 
 bool Game::Save()
@@ -207,6 +212,8 @@ void Game::ChangeLanguage()
 
 void Game::SignIn()
 {
+    if ( m_profile )
+        return; // who signs in next to somebody is a guest
     Vorl::SignIn& service = GetUserServices().GetService<Vorl::SignIn>();
     if ( service.SignInUser( {} ) != SignInStatus::Done )
         return;

@@ -26,7 +26,7 @@ public:
     explicit Game( GameOptions options );
     ~Game() override;
 
-    /// There from Work to Shutdown; empty until a game begins, and may be another after Resume.
+    /// There from Work to Shutdown; empty until a game begins, and may be another after Play.
     Vorl::World& GetWorld() { return *m_world; }
 
     // What the buttons of the menu do. False when no game begins; the menu stays then.

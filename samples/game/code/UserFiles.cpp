@@ -16,6 +16,12 @@ static UtfString GetPath( const char* name )
     return GetUserFolderPath() + "/" + name;
 }
 
+bool Yard::HasUserFile( const char* name )
+{
+    NativeFilePosix file;
+    return file.Open( GetPath( name ), FileMode::Read ) == 1;
+}
+
 bool Yard::ReadUserFile( const char* name, const Content& read )
 {
     NativeFilePosix file;

@@ -10,6 +10,8 @@ namespace Yard
 
 using Content = std::function<bool( Vorl::SerializationArchive& file )>;
 
+bool HasUserFile( const char* name );
+
 /// False when there is no such file, and after a report when it is broken.
 bool ReadUserFile( const char* name, const Content& read );
 

@@ -1,6 +1,7 @@
 #include <engine/blueprint/BlueprintTest.h>
 
 #include <support/Eventually.h>
+#include <support/Unfold.h>
 #include <vorl/data/PTree.h>
 #include <vorl/data/PTreeWriterKvp.h>
 #include <vorl/io/MemoryStream.h>
@@ -115,6 +116,8 @@ TEST_F( BlueprintFileTest, FaultsAreReportedWithTheirPlace )
         EXPECT_TRUE( blueprint->m_template.m_components.GetComponents().empty() );
         EXPECT_TRUE( blueprint->m_template.m_baseBlueprints.empty() );
         EXPECT_TRUE( blueprint->m_template.m_children.empty() );
+        EXPECT_EQ( GetBlueprint( name ), nullptr );
+        EXPECT_EQ( reports.TakeAssertions(), Texts() ) << "once more";
     }
 }
 
@@ -161,7 +164,35 @@ TEST_F( BlueprintFileTest, ComesWhenItsBrokenBaseIsMended )
     EXPECT_TRUE( Eventually( [&] { return leaf.Get(); } ) );
 }
 
-TEST_F( BlueprintFileTest, DoesWithoutAMissingBase )
+TEST_F( BlueprintFileTest, StaysAsItWasWhenAnEditLeadsBackToIt )
+{
+    const auto write = [&]( const char* name, const std::string& rest )
+    { Write( name, Unfold( "EntityBlueprint { components { Points { points 1 } }" + rest + "}" ) ); };
+    write( "ring", "" );
+    write( "ring_leaf", "base_blueprint ring" );
+    write(
+        "ring_twig", "base_blueprint ring_leaf; children { EntityTemplate { base_blueprint ring_leaf } }" );
+    const SharedPtr<EntityBlueprint> former = GetBlueprint( "ring" );
+    ASSERT_TRUE( former && GetBlueprint( "ring_twig" ) );
+
+    for ( const std::string base : { "ring", "ring_leaf", "ring_twig" } )
+        for ( const std::string& edit :
+            { "base_blueprint " + base, "children { EntityTemplate { base_blueprint " + base + "} }" } )
+        {
+            write( "ring", edit );
+            Texts told;
+            EXPECT_TRUE( Eventually( [&] { return !( told = reports.TakeAssertions() ).empty(); } ) );
+            EXPECT_THAT(
+                told, ElementsAre( HasSubstr( "`" + base + "`, which it needs, needs it as well" ) ) );
+            EXPECT_EQ( GetBlueprint( "ring" ), former );
+        }
+
+    // The way back can be mended at either end.
+    write( "ring_leaf", "" );
+    EXPECT_TRUE( Eventually( [&] { return GetBlueprint( "ring" ) != former; } ) );
+}
+
+TEST_F( BlueprintFileTest, DoesWithoutAMissingBaseUntilThatComes )
 {
     Write( "file_orphan", "EntityBlueprint\n{\nbase_blueprint file_none\ncomponents\n{\nPoints\n}\n}" );
     const SharedPtr<EntityBlueprint> blueprint = GetBlueprint( "file_orphan" );
@@ -170,4 +201,8 @@ TEST_F( BlueprintFileTest, DoesWithoutAMissingBase )
     EXPECT_NE( blueprint->m_template.FindComponent<Points>(), nullptr );
     EXPECT_EQ( reports.TakeAssertions(),
         Texts{ "Invalid blueprint used as base: 'file_none', entity blueprint is missing?" } );
+
+    Write( "file_none", "EntityBlueprint\n{\ncomponents\n{\nLabelComponent\n}\n}" );
+    EXPECT_TRUE( Eventually( []
+        { return GetBlueprint( "file_orphan" )->m_template.FindComponent<LabelComponent>() != nullptr; } ) );
 }

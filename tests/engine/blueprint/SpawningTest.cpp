@@ -1,5 +1,7 @@
 #include <engine/blueprint/BlueprintTest.h>
 
+#include <support/Eventually.h>
+#include <support/Unfold.h>
 #include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/blueprint/SpawnCommands.h>
 #include <vorl/io/MemoryStream.h>
@@ -194,20 +196,56 @@ TEST_F( SpawningTest, FilesThatUseEachOtherTwiceEndSomewhere )
 
 TEST_F( SpawningTest, TheErrorBlueprintStandsInForAMissingOne )
 {
-    const Texts missing{ "ERROR: trying to load: EntityBlueprint='error', but it does NOT exist!",
-        "Blueprint doesn't exist: error" };
     const Entity bare = SpawnFromBlueprint( world, SharedPtr<EntityBlueprint>(), place );
-    EXPECT_EQ( reports.TakeAssertions(), ( Texts{ "Missing blueprint ", missing[0], missing[1] } ) );
+    EXPECT_EQ( reports.TakeAssertions(),
+        ( Texts{ "Missing blueprint ",
+            "ERROR: trying to load: EntityBlueprint='error', but it does NOT exist!" } ) );
     EXPECT_EQ( GetPosition( bare ), place.position );
     EXPECT_EQ( spawned, std::vector{ bare } );
 
     Write( "error", "EntityBlueprint\n{\ncomponents\n{\nPoints\n{\npoints 404\n}\n}\n}" );
-    EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, "no such one", place ) ), 404 );
-    EXPECT_EQ( GetPoints( SpawnChild( world, nullptr, bare ) ), 404 );
+    for ( int i = 0; i < 3; ++i ) // each fault is told once
+    {
+        EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, "no such one", place ) ), 404 );
+        EXPECT_EQ( GetPoints( SpawnChild( world, nullptr, bare ) ), 404 );
+        EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, SharedPtr<EntityBlueprint>(), place ) ), 404 );
+    }
     EXPECT_EQ( reports.TakeAssertions(),
         ( Texts{ "ERROR: trying to load: EntityBlueprint='no such one', but it does NOT exist!",
-            "Blueprint doesn't exist: no such one", "Missing blueprint ", "!blueprint.IsNull()",
-            "Missing blueprint " } ) );
+            "!blueprint.IsNull()" } ) );
+}
+
+TEST_F( SpawningTest, TheLatestVersionOfABlueprintIsSpawned )
+{
+    const auto write = [&]( const std::string& points )
+    { Write( "versions", Unfold( "EntityBlueprint { components { Points { points " + points + "} } }" ) ); };
+    write( "1" );
+    const auto known = std::static_pointer_cast<EntityBlueprint>(
+        ResourceManager::Instance()->FindResource( "versions", GetTypeHash<EntityBlueprint>() ) );
+    EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, known, place ) ), 1 );
+    write( "2" );
+    EXPECT_TRUE( Eventually( [&] { return GetPoints( SpawnFromBlueprint( world, known, place ) ) == 2; } ) );
+
+    const auto altered = MakeShared<EntityBlueprint>( *known );
+    altered->m_template.GetOrAddComponent<Points>()->points = 3;
+    EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, altered, place ) ), 3 );
+}
+
+TEST_F( SpawningTest, WhoRemovesAComponentThatIsDescribedLearnsTheRightName )
+{
+    blueprint->m_template.AddComponent<SpriteDesc>();
+    const auto derived = MakeShared<EntityBlueprint>( "without_sprite" );
+    derived->m_template.m_baseBlueprints = { blueprint };
+    derived->m_template.m_removedComponents = { GetTypeHash<Sprite>(), GetTypeHash<Points>() };
+    reports.TakeLines();
+    for ( int i = 0; i < 2; ++i )
+        SpawnFromBlueprint( world, derived, place );
+    EXPECT_EQ( reports.TakeLines(),
+        Texts{ "In blueprint `without_sprite` `removed_components` names `Sprite`, but the base has it as "
+               "`SpriteDesc`: name that" } );
+    derived->m_template.m_removedComponents = { GetTypeHash<SpriteDesc>() };
+    EXPECT_EQ( world.GetComponent<const Sprite>( SpawnFromBlueprint( world, derived, place ) ), nullptr );
+    EXPECT_EQ( reports.TakeLines(), Texts() );
 }
 
 TEST_F( SpawningTest, PackedEntitiesCanBeSpawnedAgain )

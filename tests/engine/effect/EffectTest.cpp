@@ -166,6 +166,30 @@ TEST_F( Effects, ADelayedOneComesWhereItsOwnerIsOrWasLast )
     EXPECT_THAT( PlaceOf( "b" ).position, IsNear( 30, 1, 0 ) );
     EXPECT_THAT( UpOf( "b" ), IsNear( 0, 1, 0 ) );
     EXPECT_EQ( world.GetEntityCount(), 2u );
+
+    reports.TakeLines();
+    world.RemoveEntity( The( "b" ) );
+    Run();
+    EXPECT_THAT( reports.TakeLines(), IsEmpty() ) << "nobody asks for the owner that has gone";
+}
+
+TEST_F( Effects, ManyOwnersThatGoAtOnceLeaveEachItsOwn )
+{
+    std::vector<Entity> owners;
+    for ( int i = 0; i < 5; ++i )
+        owners.push_back( Spawn( { .position = { float( i ), 0, 0 } },
+            FromText<EffectDesc>( Unfold(
+                "Effect { blueprint a; spawn 1; delay " + std::to_string( i == 0 ? 0.2 : 0.5 ) + " }" ) ) ) );
+    Run();
+    world.RemoveEntity( owners[1] );
+    Run( 2 ); // that of the first one has come, so that the others have moved up
+    for ( const Entity owner : { owners[3], owners[2], owners[4] } )
+        world.RemoveEntity( owner );
+    Run( 4 );
+    std::vector<float> places;
+    for ( const Entity effect : FindAll( world, "a" ) )
+        places.push_back( TransformOf( effect ).world.position.x );
+    EXPECT_THAT( places, testing::UnorderedElementsAre( 0, 1, 2, 3, 4 ) );
 }
 
 TEST_F( Effects, AnOwnerThatGoesInItsFirstFrameStillLeavesItsEffects )
@@ -304,6 +328,62 @@ TEST_F( Effects, AllThatWaitsGoesOnInALoadedWorld )
         world.RemoveEntity( owner );
         world.RemoveEntity( newcomer );
     }
+}
+
+TEST_F( Effects, ADescriptionThatReplacesAnotherStartsAnew )
+{
+    AddBlueprints( { { "burning", "EffectDesc { Effect { blueprint b } EffectGroup { group shot; Effects {"
+                                  "Effect { blueprint c } } } }" } } );
+    for ( const bool isSavedBetween : { false, true } )
+    {
+        const Entity car = MakeGun();
+        world.SendEvent( AttachEffectGroupRequest{ { car }, "shot" } );
+        Run();
+        InstantiateBlueprint( world, car, GetBlueprint( "burning" ) );
+        world.SendEvent( AttachEffectGroupRequest{ { car }, "shot" } );
+        if ( isSavedBetween )
+            SaveAndLoad( world, world, true );
+        Run( 8 );
+        EXPECT_THAT( EffectsOf( car ), ElementsAre( "b", "c" ) );
+        EXPECT_EQ( world.GetEntityCount(), 3u );
+
+        SaveAndLoad( world, world, true );
+        InstantiateBlueprint( world, car, GetBlueprint( "burning" ) );
+        Run();
+        EXPECT_THAT( EffectsOf( car ), ElementsAre( "b" ) );
+        world.RemoveEntity( car );
+    }
+}
+
+TEST_F( Effects, ACopyHasItsOwn )
+{
+    const Entity torch = Describe( "Effect { blueprint a }" );
+    Run();
+    EntityTemplate packed;
+    PackEntity( world, torch, packed );
+    const Entity copy = SpawnFromTemplate( world, packed, {} );
+    Run();
+    EXPECT_THAT( EffectsOf( copy ), ElementsAre( "a" ) );
+    world.SendEvent( RemoveEffectRequest{ { copy }, {}, {} } );
+    Run();
+    EXPECT_EQ( world.GetParentEntity( The( "a" ) ), torch );
+
+    EntityTemplate flame;
+    PackEntity( world, The( "a" ), flame );
+    EXPECT_EQ( flame.FindComponent<EffectReferenceComponent>(), nullptr );
+}
+
+TEST_F( Effects, OneOfAChildWithoutAPlaceIsTold )
+{
+    AddFiles( { { "porch.blueprint", Unfold( "EntityBlueprint { children { EntityTemplate { components {"
+                                             "EffectDesc { Effect { blueprint a } } } } } }" ) } } );
+    for ( int i = 0; i < 2; ++i )
+        SpawnFromBlueprint( world, "porch", { .position = { 10, 0, 0 } } );
+    reports.TakeLines();
+    Run();
+    EXPECT_THAT(
+        reports.TakeLines(), ElementsAre( HasSubstr( "`porch` a child without a TransformComponent has "
+                                                     "the effect `a`" ) ) );
 }
 
 TEST_F( Effects, ALoadForgetsWhatWaitedBefore )

@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <engine/entity/TestComponents.h>
 #include <support/ReportRecorder.h>
@@ -68,9 +68,14 @@ TEST_F( ComponentAccessCheckerTest, GrantsWhatASystemClaims )
     EXPECT_TRUE( m_reports.TakeAssertions().empty() );
 
     m_checker.BeginSystemAccess( system );
-    m_checker.CheckWriteAccess( m_points | m_label );
-    m_checker.CheckReadAccess( m_points | m_tag );
-    m_checker.CheckReadAccess( ~ComponentMask() );
+    m_reports.TakeLines();
+    for ( int entity = 0; entity < 3; ++entity ) // of which each component is reported once
+    {
+        m_checker.CheckWriteAccess( m_points | m_label );
+        m_checker.CheckReadAccess( m_points | m_tag );
+        m_checker.CheckReadAccess( ~ComponentMask() );
+    }
+    EXPECT_THAT( m_reports.TakeLines(), testing::Contains( testing::HasSubstr( "`Mover` uses" ) ) );
     EXPECT_EQ( m_reports.TakeAssertions(),
         ( Texts{ "[ERROR] No access rights to read/write components ( local lock ): Points,",
             "[ERROR] No access rights to read/write components ( global lock ) : Points,",

@@ -1,6 +1,6 @@
 #include <vorl/entity/Ecs.h>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <engine/entity/TestComponents.h>
 #include <support/ReportRecorder.h>
@@ -168,6 +168,16 @@ TEST_F( EcsTest, SurvivesListenersThatMeddle )
     m_store.VisitStorageGroups( m_store.BuildComponentSignature<Label>(), {},
         [&]( DefaultEcsGroup& group )
         { group.ForEach<>( [&]( Entity left ) { EXPECT_EQ( left, ent ); } ); } );
+}
+
+TEST_F( EcsTest, NamesWhatIsVisitedWhileAnEntityGoes )
+{
+    m_store.CreateEntityWith( Points(), Label() );
+    m_reports.TakeLines();
+    m_store.Visit<Points>( [&]( Entity ent, Points& ) { m_store.RemoveEntity( ent ); } );
+    EXPECT_THAT( m_reports.TakeLines(),
+        testing::Contains( testing::HasSubstr( "visited: `Label` `Points`. Use the command buffer" ) ) );
+    EXPECT_THAT( m_reports.TakeAssertions(), testing::Each( "m_sharedCounter == 0" ) );
 }
 
 TEST_F( EcsTest, LogsStaleHandles )

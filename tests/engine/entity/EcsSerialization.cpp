@@ -174,6 +174,32 @@ TYPED_TEST( EntityStore, IsStoredAsText )
     EXPECT_FALSE( loaded.template GetComponent<Unsaved>( ent ) );
 }
 
+/// The game has changed since: a value has another form now, or is gone.
+TYPED_TEST( EntityStore, KeepsWhatCanBeReadOfAText )
+{
+    const Entity bad = this->MakeEntity( 5 ), bare = this->MakeEntity( 6 ), good = this->MakeEntity( 7 );
+    this->m_store.template CreateComponent<Tag>( bad );
+    PTree tree;
+    TextSerializer writer( tree, SerializationArchive::Mode::Writing );
+    this->m_store.Save( writer );
+    std::vector<PTree::Children::iterator> points;
+    for ( auto child = tree.begin(); child != tree.end(); ++child )
+        if ( child->first == "Points" )
+            points.push_back( child );
+    ASSERT_EQ( points.size(), 3u );
+    points[0]->second.GetChild( "points" ).SetValue( "many" );
+    points[1]->first = "Scores";
+
+    TypeParam loaded;
+    TextSerializer reader( tree );
+    EXPECT_FALSE( loaded.Load( reader ) );
+    ExpectEntities( loaded,
+        { { bad, { .points = 100, .tag = true } }, { bare, { .points = 100 } }, { good, { .points = 7 } } } );
+    EXPECT_THAT( this->m_reports.TakeAssertions(),
+        testing::ElementsAre(
+            testing::HasSubstr( "points: `many` is no int" ), testing::HasSubstr( "no `Points`" ) ) );
+}
+
 /// A saved store is cut off, and its bytes changed, everywhere. Whatever comes of it, nothing is damaged.
 TYPED_TEST( EntityStore, SurvivesBrokenFiles )
 {

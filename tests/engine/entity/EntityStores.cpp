@@ -2,6 +2,8 @@
 #include <random>
 #include <thread>
 
+#include <gmock/gmock.h>
+
 #include <engine/entity/EntityStoreTest.h>
 
 // What both forms of store have in common.
@@ -217,6 +219,46 @@ TYPED_TEST( EntityStore, TellsOfEveryChange )
     EXPECT_EQ( calls, ( Texts{ "+0:100", "+1:100", "+2:3", "-0:1", "+1:2", "+2:3", "-1:2", "-1:2" } ) );
 }
 
+/// What one listener does moves or removes the component that the next one hears of.
+TYPED_TEST( EntityStore, ListenersMayChangeTheStoreForThoseBehindThem )
+{
+    TypeParam& store = this->m_store;
+    Entity owner, owned;
+    std::vector<int> heard;
+    const auto note = [&]( Entity ent, void* component )
+    {
+        EXPECT_EQ( component, store.template GetComponent<const Points>( ent ) );
+        heard.push_back( static_cast<const Points*>( component )->points );
+    };
+    auto& created = store.template GetCreatedCallbacks<Points>();
+    created.Add( [&]( Entity ent, void* ) { store.template CreateComponent<Label>( ent ); } );
+    created.Add( note );
+    created.Add(
+        [&]( Entity ent, void* )
+        {
+            if ( store.GetEntityCount() == 4 )
+                store.RemoveEntity( ent );
+        } );
+    created.Add( note );
+    auto& removed = store.template GetRemovedCallbacks<Points>();
+    removed.Add(
+        [&]( Entity ent, void* )
+        {
+            if ( ent == owner )
+                store.RemoveEntity( owned );
+        } );
+    removed.Add( note );
+
+    owned = this->MakeEntity( 1 );
+    this->MakeEntity( 2 );
+    owner = this->MakeEntity( 3 );
+    EXPECT_FALSE( store.template CreateComponent<Points>( store.CreateEntity() ) );
+    EXPECT_EQ( heard, ( std::vector{ 100, 100, 100, 100, 100, 100, 100, 100 } ) );
+    heard.clear();
+    store.RemoveEntity( owner );
+    EXPECT_EQ( heard, ( std::vector{ 1, 3 } ) );
+}
+
 TYPED_TEST( EntityStore, RefusesWhatCannotBe )
 {
     TypeParam& store = this->m_store;
@@ -228,7 +270,10 @@ TYPED_TEST( EntityStore, RefusesWhatCannotBe )
     {
     };
 
+    this->m_reports.TakeLines();
     EXPECT_FALSE( store.CreateComponent( ent, store.template GetComponentId<Unknown>() ) );
+    EXPECT_THAT( this->m_reports.TakeLines(),
+        testing::Contains( testing::HasSubstr( "::Unknown` is no component here: file it with" ) ) );
     EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "GetComponentManager( componentId )" } );
     EXPECT_FALSE( store.template CreateComponent<Points>( dead ) );
     EXPECT_EQ( this->m_reports.TakeAssertions(), Texts{ "IsAlive( ent )" } );

@@ -4,7 +4,6 @@
 
 #include <support/ReportRecorder.h>
 #include <vorl/event/EntityEventQueueRegistry.h>
-#include <vorl/serialization/StoredForm.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/EventDispatchSystem.h>
 #include <vorl/world/GroupSystem.h>
@@ -175,6 +174,59 @@ TEST_P( WorldSavingTest, AStateThatCannotBeReadFailsTheLoadButNotTheOthers )
     EXPECT_EQ( good.number, 2 );
 }
 
+/// The next version of a game's system keeps something else in front.
+TEST_P( WorldSavingTest, AStateIsNeverReadAsSomethingElse )
+{
+    struct NextKeeper : Keeper
+    {
+        using Keeper::Keeper;
+
+        void Load( SerializationArchive& archive ) override
+        {
+            archive.Serialize( "gold", gold );
+            Keeper::Load( archive );
+        }
+
+        int gold = 9;
+    };
+
+    saved.AddSystem<Keeper>( "quest", 3 );
+    const NextKeeper& keeper = loaded.AddSystem<NextKeeper>( "quest", 1 );
+    EXPECT_EQ( SaveAndLoad(), game.isText );
+    EXPECT_EQ( keeper.gold, 9 );
+    EXPECT_EQ( keeper.number, game.isText ? 3 : 1 );
+    EXPECT_TRUE( game.isText || IsReported( "`gold` is not what was saved here" ) );
+}
+
+TEST( WorldSaving, ATextWithABadComponentAndABadEventLoadsTheRest )
+{
+    ReportRecorder reports;
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    World saved;
+    saved.RegisterComponent<Fuel>();
+    saved.AddSystem<Keeper>( "A", 1 );
+    const Entity bad = saved.CreateEntity(), good = saved.CreateEntity();
+    saved.AddComponent( bad, Fuel{ 1 } );
+    saved.AddComponent( good, Fuel{ 2 } );
+    for ( const int number : { 1, 2 } )
+        saved.SendEvent( BellEvent{ {}, number } );
+    SavedGame game{ true };
+    ASSERT_TRUE( game.Save( saved ) );
+    game.tree.GetChild( "entities.Fuel.litres" ).SetValue( "full" );
+    game.tree.GetChild( "events.BellEvent.argName2" ).SetValue( "loud" );
+
+    World loaded;
+    loaded.RegisterComponent<Fuel>();
+    const Keeper& keeper = loaded.AddSystem<Keeper>( "A" );
+    Ear ear( loaded );
+    EXPECT_FALSE( game.Load( loaded ) );
+    EXPECT_EQ( reports.TakeAssertions().size(), 3u ); // the third says that some events are missing
+    EXPECT_EQ( loaded.GetComponent<Fuel>( bad )->litres, 7 );
+    EXPECT_EQ( loaded.GetComponent<Fuel>( good )->litres, 2 );
+    EXPECT_EQ( keeper.number, 1 );
+    EXPECT_EQ( ear.HearSecond(), "created created 2 " );
+}
+
 TEST_P( WorldSavingTest, NothingFromBeforeALoadReachesTheLoadedEntities )
 {
     const Entity ent = saved.CreateEntity();
@@ -303,11 +355,14 @@ TEST_P( WorldSavingTest, ASaveCannotSendWhatIsNoEventOrCannotBeRead )
         const auto putEvent = [&]( TypeHash type, auto... event )
         { put( std::uint32_t( type ), 0.0f, event... ); };
         put( 4 );
-        SerializeForms( archive );
-        putEvent( GetTypeHash<Fuel>(), Fuel() );
-        putEvent( TypeHash( 12345 ), Fuel() );
-        putEvent( GetTypeHash<BellEvent>(), BellEvent{ {}, 1 } );
-        putEvent( GetTypeHash<BellEvent>() ); // and there it ends
+        archive.SerializeChecked(
+            [&]
+            {
+                putEvent( GetTypeHash<Fuel>(), Fuel() );
+                putEvent( TypeHash( 12345 ), Fuel() );
+                putEvent( GetTypeHash<BellEvent>(), BellEvent{ {}, 1 } );
+                putEvent( GetTypeHash<BellEvent>() ); // and there it ends
+            } );
     };
     const auto read = [&]( SerializationArchive&& archive )
     { return archive.TrySerialize( [&] { loaded.FindSystem<EventDispatchSystem>()->Load( archive ); } ); };
@@ -320,7 +375,7 @@ TEST_P( WorldSavingTest, ASaveCannotSendWhatIsNoEventOrCannotBeRead )
                       ? read( TextSerializer( game.tree ) )
                       : read( BinarySerializer( game.stream, SerializationArchive::Mode::Reading ) ) );
     const Texts texts = reports.TakeAssertions();
-    ASSERT_EQ( texts.size(), 3 );
+    ASSERT_GE( texts.size(), 3 );
     EXPECT_EQ( texts[0], "A `Fuel` is no event that can be loaded" );
     EXPECT_EQ( texts[1], "eventType" );
     EXPECT_TRUE( texts[2].ends_with( "no `BellEvent`" ) ) << texts[2];

@@ -97,10 +97,17 @@ TEST_F( FiledTypes, EachReadsAllTheBytesThatItWrites )
         SCOPED_TRACE( type->GetName() );
         const ReflectedPtr saved = CreateObject( *type ), loaded = CreateObject( *type );
         MemoryStream bytes;
-        BinarySerializer( bytes, Mode::Writing ).SerializeNamedValue( *type, "value", saved.get() );
-        bytes.Seek( 0, SeekOrigin::Start );
-        EXPECT_TRUE(
-            BinarySerializer( bytes, Mode::Reading ).SerializeNamedValue( *type, "value", loaded.get() ) );
+        const auto serialize = [&]( Mode mode, const ReflectedPtr& value )
+        {
+            bytes.Seek( 0, SeekOrigin::Start );
+            BinarySerializer archive( bytes, mode );
+            bool isThere = false;
+            archive.SerializeChecked(
+                [&] { isThere = archive.SerializeNamedValue( *type, "value", value.get() ); }, { type } );
+            return isThere;
+        };
+        EXPECT_TRUE( serialize( Mode::Writing, saved ) );
+        EXPECT_TRUE( serialize( Mode::Reading, loaded ) );
         EXPECT_EQ( bytes.Tell(), bytes.GetSize() );
         EXPECT_EQ( ToLines( *type, loaded ), ToLines( *type, saved ) );
         EXPECT_EQ( m_reports.TakeAssertions(), Texts{} );

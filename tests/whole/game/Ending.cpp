@@ -4,7 +4,6 @@
 
 #include <climits>
 #include <iostream>
-#include <malloc.h>
 #include <random>
 #include <thread>
 
@@ -15,8 +14,6 @@
 #include <support/Eventually.h>
 #include <support/WholeFiles.h>
 #include <vorl/memory/GlobalAllocator.h>
-
-extern "C" [[gnu::weak]] std::size_t __sanitizer_get_current_allocated_bytes();
 
 using namespace Vorl;
 using namespace std::chrono_literals;
@@ -29,21 +26,20 @@ struct Holdings
 {
     std::ptrdiff_t threads = CountFiles( "/proc/self/task" );
     std::ptrdiff_t descriptors = CountFiles( "/proc/self/fd" );
-    std::size_t bytes = CountBytes();
+    std::uint64_t bytes = CountBytes();
 
     static std::ptrdiff_t CountFiles( const char* folder )
     {
         return std::distance( std::filesystem::directory_iterator( folder ), {} );
     }
 
-    static std::size_t CountBytes()
+    /// The engine's own: what drivers and the C library keep varies by chance. Always 0 on the system's heap, where
+    /// a sanitizer looks for leaks.
+    static std::uint64_t CountBytes()
     {
-        if ( __sanitizer_get_current_allocated_bytes )
-            return __sanitizer_get_current_allocated_bytes();
         AllocatorStats stats;
         GetGlobalAllocator().GetStats( stats );
-        const struct mallinfo2 heap = mallinfo2();
-        return heap.uordblks + heap.hblkhd - stats.heapBytes + stats.totalBytes;
+        return stats.totalBytes;
     }
 };
 
@@ -160,12 +156,10 @@ void EndAtMoments( WholeGame& test, int count )
     const int seed = testing::UnitTest::GetInstance()->random_seed();
     std::cout << "The same again with --gtest_random_seed=" << seed << std::endl;
     std::mt19937 chance( seed );
+    test.draws = true;
 
     // What is made once and stays with the process, such as names and the log, is there after a whole run.
     EndAt( test, cLastFrame, chance );
-    // The driver keeps up to 25 MB for a game's last pictures until the next game draws. Those of the menu need little.
-    constexpr int cInMenu = Restless::cMenuFrames - 1;
-    EndAt( test, cInMenu, chance );
     const Holdings before;
     for ( int moment = 0; moment < count && !test.HasFailure(); ++moment )
     {
@@ -179,10 +173,7 @@ void EndAtMoments( WholeGame& test, int count )
         EXPECT_TRUE( Eventually( [&] { return Holdings().threads <= before.threads; } ) );
         EXPECT_EQ( Holdings().descriptors, before.descriptors );
     }
-    EndAt( test, cInMenu, chance );
-    // Only a sanitizer counts exactly: the C library takes the free blocks in its caches for used.
-    const std::size_t slack = __sanitizer_get_current_allocated_bytes ? 8 << 10 : 512 << 10;
-    EXPECT_LT( Holdings().bytes, before.bytes + slack );
+    EXPECT_LE( Holdings().bytes, before.bytes + ( 8 << 10 ) );
 }
 
 } // namespace

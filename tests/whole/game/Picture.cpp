@@ -15,7 +15,11 @@ struct GamePicture : WholeGame
     static constexpr int cWidth = 320;
     static constexpr int cHeight = 180;
 
-    GamePicture() { options.drawsOnOwnThread = false; }
+    GamePicture()
+    {
+        options.drawsOnOwnThread = false;
+        draws = true;
+    }
 
     /// The yard, always at the same moment.
     Win32::Bitmap See( const char* renderSystem )

@@ -226,7 +226,7 @@ TEST_P( WholeGame, ThePadSavesTheGameAndTheMenuResumesIt )
         } );
 }
 
-TEST_P( WholeGame, ABrokenSavedGameIsReportedAndTheMenuStays )
+TEST_P( WholeGame, ABrokenSavedGameGoesOnAsFarAsItCanBeRead )
 {
     std::uint32_t entityCount = 0;
     Play(
@@ -243,22 +243,29 @@ TEST_P( WholeGame, ABrokenSavedGameIsReportedAndTheMenuStays )
     const auto spoil = [&]( const std::string& key )
     { return std::string( whole ).insert( whole.find( key + " \"" ) + key.size() + 2, "no number" ); };
 
-    const std::pair<const char*, std::string> cases[] = { { "empty", "" }, { "no text", { "\0\xff{\1", 4 } },
-        { "half", whole.substr( 0, whole.size() / 2 ) }, { "no systems", cutAt( "\nsystems" ) },
-        { "no events", cutAt( "\nevents" ) }, { "a bad component", spoil( "speed" ) },
-        { "a bad system", spoil( "left_over" ) } };
+    const struct
+    {
+        const char* name;
+        std::string text;
+        bool goesOn;
+    } cases[] = { { "empty", "", false }, { "no text", { "\0\xff{\1", 4 }, false },
+        { "half", whole.substr( 0, whole.size() / 2 ), false }, { "no systems", cutAt( "\nsystems" ), true },
+        { "no events", cutAt( "\nevents" ), true }, { "a bad component", spoil( "speed" ), true },
+        { "a bad system", spoil( "left_over" ), true } };
+
     Play(
         [&]( Session& game )
         {
-            for ( const auto& [name, text] : cases )
+            for ( const auto& [name, text, goesOn] : cases )
             {
                 SCOPED_TRACE( name );
                 WriteWholeFile( path, text );
-                game.Resume();
+                EXPECT_EQ( game.Resume(), goesOn );
                 game.Wait( 2 );
                 EXPECT_THAT( reports.TakeAssertions(), testing::Not( testing::IsEmpty() ) );
-                EXPECT_TRUE( GuiManager::Instance()->FindScreen( "menu" ) );
-                EXPECT_EQ( game.GetWorld().GetEntityCount(), 0u );
+                EXPECT_EQ( GuiManager::Instance()->FindScreen( "menu" ) == nullptr, goesOn );
+                EXPECT_EQ( game.GetWorld().GetEntityCount() > 0, goesOn );
+                EXPECT_EQ( game.FindNamed( "player" ).IsValid(), goesOn );
             }
             game.Play();
             EXPECT_EQ( game.GetWorld().GetEntityCount(), entityCount );

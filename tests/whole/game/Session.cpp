@@ -146,6 +146,7 @@ void WholeGame::Play( Session::Script script )
 void WholeGame::Launch( UniquePtr<Yard::Game> game )
 {
     Gpu::GetMachine().Reset();
+    Gpu::GetMachine().draws = draws;
     Win32::GetHost().Reset();
     XAudio2::GetHost().Reset( { XAudio2::Drive::Hand } );
     Pads::GetHost().Reset();

@@ -78,6 +78,7 @@ struct WholeGame : testing::TestWithParam<const char*>
     TemporaryFolder home;
     const std::string data = home / "data/";
     Yard::GameOptions options;
-    int exitCode = 0; ///< that a run has to end with
+    int exitCode = 0;   ///< that a run has to end with
+    bool draws = false; ///< whether the card makes pictures; what it was given is known without
     ReportRecorder reports;
 };

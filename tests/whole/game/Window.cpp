@@ -54,7 +54,7 @@ void DisturbPicture( WholeGame& test, std::chrono::seconds duration )
     const int seed = testing::UnitTest::GetInstance()->random_seed();
     std::cout << "The same again with --gtest_random_seed=" << seed << std::endl;
     std::mt19937 chance( seed );
-    test.options.drawsOnOwnThread = true;
+    test.options.drawsOnOwnThread = test.draws = true;
     test.Play(
         [&]( Session& game )
         {
@@ -118,6 +118,7 @@ int GetDifference( Win32::Bitmap& one, Win32::Bitmap& other )
 TEST_P( WholeGame, ItsPictureStaysAsItIsWhenAllItsFilesAreBroken )
 {
     options.drawsOnOwnThread = false;
+    draws = true;
     Play(
         [&]( Session& game )
         {

@@ -30,7 +30,37 @@ struct Statue
     }
 };
 
-const bool s_filed = FileTypes<Statue>();
+/// Stores more than fields, which classes derived from it have as well.
+struct Vault
+{
+    int gold = 0;
+
+    static bool Serialize( SerializationArchive& archive, Vault& vault )
+    {
+        archive.Serialize( "gold", vault.gold );
+        return true;
+    }
+
+    static void Describe( TypeBuilder<Vault>& type ) { type.Serializer<&Serialize>(); }
+};
+
+struct Bank : Vault
+{
+    int clerks = 0;
+
+    static void Describe( TypeBuilder<Bank>& type )
+    {
+        type.Base<Vault>();
+        type.Field( "clerks", &Bank::clerks );
+    }
+};
+
+struct Branch : Bank
+{
+    static void Describe( TypeBuilder<Branch>& type ) { type.Base<Bank>(); }
+};
+
+const bool s_filed = FileTypes<Statue, Vault, Bank, Branch>();
 
 /// The parameter says whether values go through a text or through bytes.
 class Members : public testing::TestWithParam<bool>
@@ -76,6 +106,16 @@ TEST_P( Members, ThatAreFieldsComeBackAndNoOthers )
     EXPECT_STREQ( loaded.model->GetTypeName(), "Sword" );
     EXPECT_EQ( loaded.place.position, Math::Transform().position );
     EXPECT_EQ( loaded.visitors, 0 );
+}
+
+TEST_P( Members, OfABaseWithItsOwnSerializerComeBack )
+{
+    Branch branch;
+    branch.gold = 5;
+    branch.clerks = 2;
+    branch = StoreAndLoad( branch );
+    EXPECT_EQ( branch.gold, 5 );
+    EXPECT_EQ( branch.clerks, 2 );
 }
 
 TEST_P( Members, SmartPointersAreStoredByThemselvesAsInFields )

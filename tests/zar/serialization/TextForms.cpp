@@ -45,7 +45,9 @@ TEST( TextForms, Vectors )
 {
     ReportRecorder reports;
     const Math::Vector3 old( 7, 8, 9 );
-    EXPECT_EQ( Write( Math::Vector3( 1, -0.5f, 2.0004f ), SerializeVector3AsText ), "1.000 -0.500 2.000" );
+    EXPECT_EQ( Write( Math::Vector3( 1, -0.5f, 0.1f ), SerializeVector3AsText ), "1.000 -0.500 0.100" );
+    EXPECT_EQ( Write( Math::Vector3( 0.0125f, -0.00025f, 1e-9f ), SerializeVector3AsText ),
+        "0.0125 -0.00025 0.000000001" );
     EXPECT_EQ( Read( "1 -2.5 3e1", old, SerializeVector3AsText ), Math::Vector3( 1, -2.5f, 30 ) );
     EXPECT_EQ( Read( "", old, SerializeVector3AsText ), old );
     EXPECT_TRUE( reports.TakeAssertions().empty() );

@@ -220,6 +220,7 @@ TEST_F( TextSerializerTest, UnreadableValues )
         const char* report;
     } cases[] = {
         { "awake 2", "value.awake: `2` is no bool" },
+        { "awake;{;at_noon 1;}", "value.awake: a block where a `bool` belongs" },
         { "id -1", "value.id: `-1` is no uint64" },
         { "mood Glad", "value.mood: `Glad` is no Mood" },
         { "mood 256", "value.mood: `256` is no Mood" },

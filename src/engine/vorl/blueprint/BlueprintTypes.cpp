@@ -3,6 +3,7 @@
 #include <vorl/base/ReplaceAll.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/blueprint/MissingBases.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/resource/ResourceHandle.h>
 #include <vorl/world/FileComponents.h>
@@ -121,10 +122,12 @@ bool SerializeBases( SerializationArchive& archive, Vector<SharedPtr<EntityBluep
     const SharedPtr<Resource> base =
         ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<EntityBlueprint>() );
     if ( base )
+    {
         bases.push_back( std::static_pointer_cast<EntityBlueprint>( base ) );
-    else
-        Assert(
-            Message( "Invalid blueprint used as base: '", name.View(), "', entity blueprint is missing?" ) );
+        return true;
+    }
+    Assert( Message( "Invalid blueprint used as base: '", name.View(), "', entity blueprint is missing?" ) );
+    MissingBases::Note( name );
     return true;
 }
 

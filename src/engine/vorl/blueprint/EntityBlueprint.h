@@ -44,7 +44,7 @@ public:
     EntityTemplate m_template;
 };
 
-/// The blueprint of a name, loaded if need be. Null, after a report, when it cannot be had.
+/// The latest version of a blueprint, loaded if need be. Null while it cannot be had, which is reported once.
 SharedPtr<EntityBlueprint> GetBlueprint( IdString name );
 
 } // namespace Vorl

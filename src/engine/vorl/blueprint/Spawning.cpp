@@ -8,6 +8,7 @@
 #include <vorl/report/Message.h>
 #include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/world/AttachmentDesc.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
@@ -37,16 +38,27 @@ struct SpawnOptions
     int* count = nullptr;                           ///< of those that have been made below the first of these
 };
 
-/// What hangs under a child without a place appears at the world's origin. It is told once for each blueprint.
-void TellOfLostChildren( IdString blueprint )
+/// True the first time: what is wrong with a blueprint is so for every entity that is made from it.
+bool IsNews( UtfStringView text )
 {
     static std::mutex s_mutex;
     static FlatSet<StringHash> s_told;
     const std::lock_guard lock( s_mutex );
-    if ( s_told.insert( blueprint.GetStringHash() ).second )
-        LogWithLocation( Message( "In blueprint `", blueprint.GetString(),
-            "` a child without a TransformComponent has children with one: they are placed from the world's "
-            "origin" ) );
+    return s_told.insert( StringHash( text ) ).second;
+}
+
+void AssertOnce( const char* text )
+{
+    if ( IsNews( text ) )
+        Assert( text );
+}
+
+template<class... Parts>
+void TellOnce( IdString blueprint, const Parts&... parts )
+{
+    if ( const Message text( "In blueprint `", blueprint.GetString(), "` ", parts... );
+         IsNews( text.View() ) )
+        LogWithLocation( text );
 }
 
 /// One entity being made from a template.
@@ -89,12 +101,15 @@ private:
     void FindComponents()
     {
         Vector<TypeHash> types;
+        types.reserve( 16 );
         m_source.GetComponentTypes( types, true );
         for ( const TypeHash type : types )
             if ( const FuncPack* const pack = m_packs.FindPack( type ); !pack )
                 ReportNoComponent( type );
             else if ( m_options.mask.Test( pack->m_componentId ) )
                 ( pack->m_isDirect ? m_copied : m_described ).Set( pack->m_componentId );
+        for ( const TypeHash removed : m_source.m_removedComponents )
+            CheckRemoval( removed, types );
         ForEachSetBit( m_copied & m_described,
             [this]( int id ) { m_described.Set( id, FindNearestForm( m_source, id ) != Form::Component ); } );
     }
@@ -104,6 +119,28 @@ private:
         if ( type != GetTypeHash<AttachmentDesc>() && m_packs.NoteMissingPack( type ) )
             Assert( Message( "ERROR: a template holds `", GetTypeRegistry().FindType( type )->GetName(),
                 "`, which is left out: name it, or the manager of what it describes, in FileComponents" ) );
+    }
+
+    /// The blueprint that the template belongs to or stands in.
+    IdString GetOrigin() const
+    {
+        return m_options.blueprint ? m_options.blueprint->GetNameId() : m_options.origin;
+    }
+
+    /// To remove a component leaves a description of it, and the other way round.
+    void CheckRemoval( TypeHash removed, const Vector<TypeHash>& left ) const
+    {
+        const auto getComponentId = [this]( TypeHash type )
+        {
+            const FuncPack* const pack = m_packs.FindPack( type );
+            return pack ? pack->m_componentId : -1;
+        };
+        const auto getName = []( TypeHash type ) { return GetTypeRegistry().FindType( type )->GetName(); };
+        const int id = getComponentId( removed );
+        for ( const TypeHash type : left )
+            if ( id != -1 && getComponentId( type ) == id && !m_source.m_components.FindComponent( type ) )
+                TellOnce( GetOrigin(), "`removed_components` names `", getName( removed ),
+                    "`, but the base has it as `", getName( type ), "`: name that" );
     }
 
     /// How a component is held by the first that holds it of a template and its bases.
@@ -170,7 +207,7 @@ private:
         for ( const int id : ids )
             if ( m_announced.Test( id ) )
                 if ( void* const component = m_store.GetComponent( m_ent, id, COMPONENT_READ ) )
-                    m_store.GetComponentManager( id )->NotifyComponentCreated( m_ent, component );
+                    m_store.GetComponentManager( id )->NotifyComponentCreated( m_store, m_ent, component );
     }
 
     bool HasPlace( Entity ent ) const { return m_world.GetComponent<const TransformComponent>( ent ); }
@@ -181,7 +218,7 @@ private:
         options.depth = m_options.depth + 1;
         int count = 0;
         options.count = m_options.count ? m_options.count : &count;
-        options.origin = m_options.blueprint ? m_options.blueprint->GetNameId() : m_options.origin;
+        options.origin = GetOrigin();
         for ( const SharedPtr<EntityTemplate>& source : m_source.GetChildren( true ) )
         {
             if ( options.depth == cMaxDepth )
@@ -201,7 +238,9 @@ private:
                 scope.emplace( outer->GetText(), ": ", source->m_baseBlueprints.front()->GetName().View() );
             Instantiation( m_world, child, *source, options ).Run();
             if ( m_options.depth > 0 && HasPlace( child ) && !HasPlace( m_ent ) )
-                TellOfLostChildren( options.origin );
+                TellOnce( options.origin,
+                    "a child without a TransformComponent has children with one: they are "
+                    "placed from the world's origin" );
         }
     }
 
@@ -222,13 +261,15 @@ Entity Instantiate( World& world, Entity ent, const EntityTemplate& source, cons
     return ent;
 }
 
+/// Null stands for a blueprint that cannot be had, which has been reported.
 Entity Instantiate( World& world, Entity ent, SharedPtr<EntityBlueprint> blueprint, SpawnOptions options )
 {
     if ( !blueprint )
-    {
-        Assert( "Missing blueprint " );
         blueprint = GetBlueprint( "error" );
-    }
+    // It may have been replaced, or be unread as in a loaded world. One that was made in memory counts as it is.
+    else if ( blueprint->IsManaged() && blueprint->GetState() != ResourceState::Loaded )
+        if ( SharedPtr<EntityBlueprint> latest = GetBlueprint( blueprint->GetNameId() ) )
+            blueprint = std::move( latest );
     static const EntityTemplate s_nothing;
     const EntityTemplate& source = blueprint ? blueprint->m_template : s_nothing;
     const ReadingScope scope( blueprint ? blueprint->GetName().View() : "a missing blueprint" );
@@ -295,12 +336,15 @@ Entity SpawnFromTemplate(
 Entity SpawnFromBlueprint( World& world, const SharedPtr<EntityBlueprint>& blueprint,
     const Math::Transform& transform, const ComponentMask& mask )
 {
+    if ( !blueprint )
+        AssertOnce( "Missing blueprint " );
     return Instantiate( world, CreateEntity( world ), blueprint, { .mask = mask, .transform = &transform } );
 }
 
 Entity SpawnFromBlueprint( World& world, IdString blueprint, const Math::Transform& transform )
 {
-    return SpawnFromBlueprint( world, GetBlueprint( blueprint ), transform );
+    return Instantiate( world, CreateEntity( world ), GetBlueprint( blueprint ),
+        { .mask = cAllComponents, .transform = &transform } );
 }
 
 Entity SpawnAtFromBlueprint(
@@ -311,7 +355,7 @@ Entity SpawnAtFromBlueprint(
 
 Entity SpawnAtFromBlueprint( World& world, IdString blueprint, Entity target, const Math::Transform& offset )
 {
-    return SpawnAtFromBlueprint( world, GetBlueprint( blueprint ), target, offset );
+    return SpawnFromBlueprint( world, blueprint, GetPlaceAt( world, target, offset ) );
 }
 
 Entity SpawnChildFromTemplate( World& world, const EntityTemplate& source, Entity parent, IdString attachment,
@@ -325,7 +369,7 @@ Entity SpawnChild( World& world, const SharedPtr<EntityBlueprint>& blueprint, En
     IdString attachment, const Math::Transform& transform, const ComponentMask& mask )
 {
     if ( !blueprint )
-        Assert( "!blueprint.IsNull()" );
+        AssertOnce( "!blueprint.IsNull()" );
     return Instantiate( world, CreateChild( world, parent, attachment ), blueprint,
         { .mask = mask, .transform = &transform } );
 }
@@ -340,6 +384,8 @@ void InstantiateTemplate( World& world, Entity ent, const EntityTemplate& source
 void InstantiateBlueprint( World& world, Entity ent, const SharedPtr<EntityBlueprint>& blueprint,
     const ComponentMask& mask, bool withChildren )
 {
+    if ( !blueprint )
+        AssertOnce( "Missing blueprint " );
     Instantiate( world, ent, blueprint, { .mask = mask, .withChildren = withChildren } );
 }
 

@@ -13,8 +13,9 @@
 ///
 /// The given transform counts in place of one that the template has. A mask says which components are taken
 /// from the template; the entities that hang under the new one get theirs by the same mask. The world's
-/// listeners hear of each entity when all that hangs under it is there. In place of a blueprint that is null,
-/// which is reported, there is the one named "error".
+/// listeners hear of each entity when all that hangs under it is there. Of a blueprint its latest version counts,
+/// which is loaded if need be. In place of one that is null or cannot be had by its name there is the one named
+/// "error"; each fault is reported once.
 namespace Vorl
 {
 

@@ -45,9 +45,10 @@ static bool SerializeProfile( SerializationArchive& archive, UserGameProfile& pr
     archive.SerializeString( "profile_name", name );
     if ( !archive.IsLoading() )
         return profile.Save( archive );
-    if ( !profile.Load( archive ) )
-        return false;
+    const bool isWhole = profile.Load( archive );
     profile.profile_name = std::move( name );
+    if ( !isWhole )
+        archive.Fail( "not all components could be read" );
     return true;
 }
 

@@ -1,10 +1,30 @@
 #include <vorl/effect/EffectComponents.h>
 
+#include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
 {
+
+namespace
+{
+
+/// Templates take nothing of it along: the effects stay those of the entity that was packed.
+template<class ItsComponent>
+class UnpackedComponentManager final : public ComponentManagerBase
+{
+public:
+    using Component = ItsComponent;
+
+    void OnRegistered( World& world ) override { RegisterDescription<Component, Component>( world, *this ); }
+
+    void Pack( const World&, Entity, EntityTemplate& ) const {}
+
+    void Unpack( World&, Entity, const EntityTemplate& ) const {}
+};
+
+} // namespace
 
 void EffectInstance::Describe( TypeBuilder<EffectInstance>& type )
 {
@@ -18,6 +38,7 @@ void EffectInstance::Describe( TypeBuilder<EffectInstance>& type )
 void EffectComponent::Describe( TypeBuilder<EffectComponent>& type )
 {
     type.Field( "effects", &EffectComponent::effects );
+    type.RestIsRunTime();
 }
 
 void EffectReferenceComponent::Describe( TypeBuilder<EffectReferenceComponent>& type )
@@ -26,6 +47,7 @@ void EffectReferenceComponent::Describe( TypeBuilder<EffectReferenceComponent>& 
 }
 
 static const bool s_filed =
-    FileTypes<EffectInstance>() && FileComponents<EffectComponent, EffectReferenceComponent>();
+    FileTypes<EffectInstance>() && FileComponents<UnpackedComponentManager<EffectComponent>,
+                                       UnpackedComponentManager<EffectReferenceComponent>>();
 
 } // namespace Vorl

@@ -21,10 +21,11 @@ struct EffectInstance
 };
 
 /// The living effects of an entity, attached or left in the world; EffectSystem keeps the list. An entity that
-/// comes with this component, as loaded ones do, starts nothing anew.
+/// comes with this component, as loaded ones do, starts nothing anew. Copies of an entity start their own.
 struct EffectComponent
 {
     Vector<EffectInstance> effects;
+    bool hasMetDescription = false; ///< in this run; another one that comes replaces that. Not stored
 
     static void Describe( TypeBuilder<EffectComponent>& type );
 };

@@ -4,6 +4,8 @@
 #include <vorl/effect/EffectComponents.h>
 #include <vorl/effect/EffectSystem.h>
 #include <vorl/effect/Upright.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 #include <vorl/world/ParentComponent.h>
 #include <vorl/world/TransformComponent.h>
 
@@ -68,7 +70,7 @@ float GetDifference( const Math::Transform& left, const Math::Transform& right )
 void EffectSystem::StartEntity( Entity ent )
 {
     World& world = GetWorld();
-    if ( world.IsAlive( ent ) && world.AddComponent<EffectComponent>( ent ) )
+    if ( world.IsAlive( ent ) && world.AddComponent( ent, EffectComponent{ .hasMetDescription = true } ) )
         ScheduleStart( ent );
 }
 
@@ -137,6 +139,8 @@ void EffectSystem::SpawnEffect( const SpawnOrAttachEffectRequest& request )
     if ( !blueprint )
         return;
 
+    if ( !isInWorld )
+        CheckPlace( request );
     const bool isAlwaysUp = IsAlwaysUp( request );
     const bool isAttached = request.type == RequestType::Attach && !isInWorld;
     const Entity ent = isAttached ? SpawnChild( world, blueprint, request.parent,
@@ -151,6 +155,22 @@ void EffectSystem::SpawnEffect( const SpawnOrAttachEffectRequest& request )
         world.GetOrCreateComponent<EffectComponent>( request.parent )
             ->effects.push_back( { ent, request.blueprint.GetStringHash(),
                 isInWorld ? StringHash() : request.attachment, request.group, isAlwaysUp } );
+}
+
+void EffectSystem::CheckPlace( const SpawnOrAttachEffectRequest& request )
+{
+    const World& world = GetWorld();
+    Entity ent = request.parent;
+    if ( world.GetComponent<TransformComponent>( ent ) || !world.GetComponent<ParentComponent>( ent ) ||
+         !m_lostEffects.insert( request.blueprint.GetHash() ).second )
+        return;
+    const BlueprintComponent* origin = nullptr;
+    for ( ; !origin && ent.IsValid(); ent = world.GetParentEntity( ent ) )
+        origin = world.GetComponent<BlueprintComponent>( ent );
+    const EntityBlueprint* const blueprint = origin ? origin->blueprint.Get() : nullptr;
+    LogWithLocation( Message( "In blueprint `", blueprint ? blueprint->GetName().View() : "",
+        "` a child without a TransformComponent has the effect `", request.blueprint.GetString(),
+        "`: it is placed from the world's origin" ) );
 }
 
 // A loaded request has no word for it, so its effect is looked up again. Stored descriptions have rounded
@@ -205,7 +225,11 @@ void EffectSystem::SettleRequests( Entity owner )
     { return request.parent == owner && request.type != RequestType::Detach; };
     for ( const RemoveOrDetachEffectRequest& request : m_removeRequests )
         if ( isItsRemoval( request ) )
+        {
             removeLater( EndEffects( owner, {}, request.blueprint, request.attachment ) );
+            if ( request.type == RequestType::Restart )
+                ScheduleStart( owner );
+        }
     EraseIf( m_removeRequests, isItsRemoval );
 
     for ( const EffectGroupRequest& request : m_groupRequests )
@@ -218,12 +242,19 @@ void EffectSystem::SettleRequests( Entity owner )
 
 void EffectSystem::SettlePlaces( Entity owner )
 {
-    for ( SpawnOrAttachEffectRequest& request : m_spawnRequests )
-        if ( request.parent == owner && request.type == RequestType::Spawn )
-        {
-            request.transform = GetPlace( request, IsAlwaysUp( request ) );
-            request.attachment = cInWorld;
-        }
+    auto& [places, count] = m_leftBehind;
+    for ( ; count < m_spawnRequests.size(); ++count )
+        if ( m_spawnRequests[count].type == RequestType::Spawn )
+            places[m_spawnRequests[count].parent].push_back( count );
+    const auto found = places.find( owner );
+    if ( found == places.end() )
+        return;
+    for ( const std::size_t place : found->second )
+    {
+        SpawnOrAttachEffectRequest& request = m_spawnRequests[place];
+        request.transform = GetPlace( request, IsAlwaysUp( request ) );
+        request.attachment = cInWorld;
+    }
 }
 
 void EffectSystem::RemoveEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment )
@@ -236,7 +267,7 @@ Vector<Entity> EffectSystem::EndEffects(
     Entity owner, StringHash group, IdString blueprint, StringHash attachment )
 {
     const EffectFilter filter{ group, blueprint.GetStringHash(), attachment };
-    EraseIf( m_spawnRequests,
+    DropWaiting(
         [&]( const SpawnOrAttachEffectRequest& waiting )
         {
             return waiting.parent == owner &&

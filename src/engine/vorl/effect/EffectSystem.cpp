@@ -20,6 +20,9 @@ void EffectSystem::Init( World& world )
         world.GetSignature<ParentComponent, SkeletonComponent>() );
     m_goneEffects.Init<EffectReferenceComponent>( world );
     m_newOwners.Init<EffectDesc>( world );
+    m_describedOwners.Connect(
+        GetName(), world, world.GetComponentId<EffectDesc>(), &ComponentManagerBase::m_createdCallbacks,
+        [this]( Entity owner, void* ) { NoteDescription( owner ); }, [] {} );
     m_leavingOwners.Connect(
         GetName(), world, world.GetComponentId<EffectDesc>(), &ComponentManagerBase::m_removedCallbacks,
         [this]( Entity owner, void* )
@@ -71,10 +74,18 @@ void EffectSystem::Enqueue( const EffectGroupRequest& request )
 void EffectSystem::ForgetRequests()
 {
     m_spawnRequests.clear();
+    m_leftBehind = {};
     m_removeRequests.clear();
     m_cleanUpRequests.clear();
     m_groupRequests.clear();
     m_delayedGroupRequests.clear();
+}
+
+void EffectSystem::NoteDescription( Entity owner )
+{
+    EffectComponent* const list = GetWorld().GetComponent<EffectComponent>( owner );
+    if ( list && std::exchange( list->hasMetDescription, true ) )
+        m_removeRequests.push_back( { RequestType::Restart, owner } );
 }
 
 void EffectSystem::Update( float deltaTime )
@@ -102,7 +113,7 @@ bool EffectSystem::CountDown( float deltaTime )
     std::stable_sort( m_groupRequests.begin() + firstDue, m_groupRequests.end(),
         []( const auto& left, const auto& right ) { return left.delay < right.delay; } );
 
-    EraseIf( m_spawnRequests, [&]( const SpawnOrAttachEffectRequest& request )
+    DropWaiting( [&]( const SpawnOrAttachEffectRequest& request )
         { return request.attachment != cInWorld && !world.IsAlive( request.parent ); } );
     bool isEffectDue = false;
     for ( SpawnOrAttachEffectRequest& request : m_spawnRequests )
@@ -118,14 +129,18 @@ void EffectSystem::WorkOff( const Vector<Entity>& newcomers )
         if ( request.type == RequestType::Detach )
             DetachEffects( request );
         else
+        {
             RemoveEffects( request.parent, {}, request.blueprint, request.attachment );
+            if ( request.type == RequestType::Restart )
+                ScheduleStart( request.parent );
+        }
     for ( const EffectGroupRequest& request : std::exchange( m_groupRequests, {} ) )
         HandleGroupRequest( request );
 
     const auto isDue = []( const SpawnOrAttachEffectRequest& request ) { return !( request.delay > 0 ); };
     Vector<SpawnOrAttachEffectRequest> due;
     std::ranges::copy_if( m_spawnRequests, std::back_inserter( due ), isDue );
-    EraseIf( m_spawnRequests, isDue );
+    DropWaiting( isDue );
     for ( const SpawnOrAttachEffectRequest& request : due )
         SpawnEffect( request );
     CleanUp();
@@ -144,8 +159,11 @@ void EffectSystem::NoteGoneEffects()
 void EffectSystem::CleanUp()
 {
     NoteGoneEffects();
+    World& world = GetWorld();
     for ( const EffectCleanUpRequest& request : m_cleanUpRequests )
-        if ( EffectComponent* const list = GetWorld().GetComponent<EffectComponent>( request.parent ) )
+        if ( EffectComponent* const list = world.IsAlive( request.parent )
+                                               ? world.GetComponent<EffectComponent>( request.parent )
+                                               : nullptr )
             EraseIf( list->effects,
                 [&]( const EffectInstance& effect ) { return effect.entity == request.effect; } );
     m_cleanUpRequests.clear();
@@ -153,6 +171,7 @@ void EffectSystem::CleanUp()
 
 void EffectSystem::Load( SerializationArchive& archive )
 {
+    m_leftBehind = {};
     archive.SerializeFields( *GetTypeRegistry().GetType<EffectSystem>(), this );
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vorl/base/EraseIf.h>
 #include <vorl/base/Variant.h>
 #include <vorl/effect/EffectFinder.h>
 #include <vorl/math/Random.h>
@@ -26,7 +27,8 @@ public:
         Remove = 0,
         Attach = 1,
         Detach = 1,
-        RemoveGroup = 2
+        RemoveGroup = 2,
+        Restart = 2
     };
 
     /// The attachment of a request whose transform is a place in the world, not one at the entity or its bone.
@@ -47,6 +49,7 @@ public:
         static void Describe( TypeBuilder<SpawnOrAttachEffectRequest>& type );
     };
 
+    /// Restart removes all, and starts what the description says by now.
     struct RemoveOrDetachEffectRequest
     {
         RequestType type = RequestType::Remove;
@@ -113,7 +116,11 @@ private:
     SpawnOrAttachEffectRequest& Schedule( Entity owner, StringHash group, const Effect& effect );
     /// Drops those that wait, and returns the living ones for the caller to remove.
     Vector<Entity> EndEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment );
+    /// Has an entity start anew whose description has been replaced.
+    void NoteDescription( Entity owner );
     bool IsAlwaysUp( const SpawnOrAttachEffectRequest& request );
+    /// Tells once of an effect whose owner has no place.
+    void CheckPlace( const SpawnOrAttachEffectRequest& request );
     /// Where an effect that is left in the world would be now.
     Math::Transform GetPlace( const SpawnOrAttachEffectRequest& request, bool isAlwaysUp ) const;
 
@@ -123,7 +130,25 @@ private:
     /// Gives the waiting effects that it leaves in the world their places.
     void SettlePlaces( Entity owner );
 
+    template<class Function>
+    void DropWaiting( Function isMeant )
+    {
+        const std::size_t count = m_spawnRequests.size();
+        EraseIf( m_spawnRequests, isMeant );
+        if ( m_spawnRequests.size() != count )
+            m_leftBehind = {};
+    }
+
+    /// Which of the waiting effects an owner leaves in the world, should it go. As many may go at once, nobody looks
+    /// through all of them for each.
+    struct LeftBehind
+    {
+        UnorderedMap<Entity, Vector<std::size_t>> places; ///< in the list, by owner
+        std::size_t count = 0;                            ///< of the list's effects that have been looked at
+    };
+
     Vector<SpawnOrAttachEffectRequest> m_spawnRequests;
+    LeftBehind m_leftBehind;
     Vector<RemoveOrDetachEffectRequest> m_removeRequests;
     Vector<EffectCleanUpRequest> m_cleanUpRequests;
     Vector<EffectGroupRequest> m_groupRequests;
@@ -132,8 +157,10 @@ private:
     ComponentRemoveObserver m_goneEffects;
 
     ComponentCreateObserver m_newOwners;
+    Detail::ObserverLink m_describedOwners;
     Detail::ObserverLink m_leavingOwners;
     EffectFinder m_finder;
+    UnorderedSet<std::uint32_t> m_lostEffects; ///< the hashes of those that CheckPlace has told of
 };
 
 } // namespace Vorl

@@ -16,17 +16,17 @@ constinit thread_local ComponentAccessChecker::Rights ComponentAccessChecker::t_
 void ComponentAccessChecker::BeginSystemAccess( const ComponentUser& system )
 {
     LockGlobalReadWriteMask( system.GetReadWriteMask(), system );
-    SetThreadLocalAccess( system.GetReadWriteMask() );
     LockGlobalReadMask( system.GetReadMask() );
-    SetThreadLocalReadAccess( system.GetReadMask() );
+    if ( m_enabled )
+        t_rights = { system.GetReadWriteMask(), system.GetReadMask(), &system };
 }
 
 void ComponentAccessChecker::EndSystemAccess( const ComponentUser& system )
 {
     UnlockGlobalReadWriteMask( system.GetReadWriteMask() );
-    SetThreadLocalAccess( {} );
     UnlockGlobalReadMask( system.GetReadMask() );
-    SetThreadLocalReadAccess( {} );
+    if ( m_enabled )
+        t_rights = {};
 }
 
 void ComponentAccessChecker::LockGlobalReadWriteMask( const ComponentMask& mask, const ComponentUser& system )
@@ -127,9 +127,26 @@ void ComponentAccessChecker::CheckWrite( const ComponentMask& mask ) const
             "[ERROR] No access rights to read/write components ( global lock ) : ", mask, missing );
 }
 
-void ComponentAccessChecker::ReportMissing(
-    const char* what, const ComponentMask& requested, const ComponentMask& missing ) const
+void ComponentAccessChecker::TakeNew(
+    ComponentMask& missing, const ComponentUser& system, const char* what, bool isAll ) const
 {
+    const std::lock_guard lock( m_mutex );
+    ComponentMask& reported = m_reported[{ &system, what, isAll }];
+    missing &= ~reported;
+    reported |= missing;
+}
+
+void ComponentAccessChecker::ReportMissing(
+    const char* what, const ComponentMask& requested, ComponentMask missing ) const
+{
+    if ( const ComponentUser* const system = t_rights.system )
+    {
+        TakeNew( missing, *system, what, requested.IsAll() );
+        if ( missing.IsEmpty() )
+            return;
+        LogWithLocation(
+            Message( "`", system->GetName(), "` uses components that it has not named in SetAccess" ) );
+    }
     Message message( what );
     if ( requested.IsAll() )
         message.Append( "ALL" );

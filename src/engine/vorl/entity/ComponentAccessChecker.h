@@ -2,8 +2,11 @@
 
 #include <array>
 #include <atomic>
+#include <mutex>
+#include <tuple>
 
 #include <vorl/base/ComponentMask.h>
+#include <vorl/base/Map.h>
 
 namespace Vorl
 {
@@ -12,8 +15,9 @@ class ComponentUser;
 class EcsBase;
 
 /// Finds systems that touch components which they have not claimed, or which another one is changing. It
-/// reports and stops nobody. A system claims its components before it runs and gives them back afterwards;
-/// each access then asks whether the calling thread and the store's claims allow it:
+/// reports and stops nobody; of a system, it reports each component once. A system claims its components before
+/// it runs and gives them back afterwards; each access then asks whether the calling thread and the store's
+/// claims allow it:
 ///
 ///     checker.BeginSystemAccess( system );
 ///     checker.CheckWriteAccess( ComponentMask().Set( id ) );
@@ -74,6 +78,7 @@ public:
     {
         ComponentMask readWrite;
         ComponentMask read;
+        const ComponentUser* system = nullptr; ///< that reports name
     };
 
     /// Both at once, to lend them to a thread that helps this one.
@@ -97,8 +102,9 @@ private:
     void CheckRead( const ComponentMask& mask ) const;
     void CheckWrite( const ComponentMask& mask ) const;
     ComponentMask GetLockedForWriting() const;
-    void ReportMissing(
-        const char* what, const ComponentMask& requested, const ComponentMask& missing ) const;
+    void ReportMissing( const char* what, const ComponentMask& requested, ComponentMask missing ) const;
+    /// Leaves those that have not been reported of the system before.
+    void TakeNew( ComponentMask& missing, const ComponentUser& system, const char* what, bool isAll ) const;
 
     const EcsBase& m_store;
     const bool m_enabled;
@@ -106,6 +112,9 @@ private:
     std::array<std::atomic<std::uint64_t>, ComponentMask::cSize / 64> m_lockedGlobalReadWriteMask{};
     std::array<std::atomic<const ComponentUser*>, ComponentMask::cSize> m_writeOwners{};
     std::array<std::atomic<std::uint32_t>, ComponentMask::cSize> m_readerCounts{};
+    mutable std::mutex m_mutex; ///< guards m_reported
+    /// By system, by what was reported, and by whether that was the lack of all.
+    mutable Map<std::tuple<const ComponentUser*, const char*, bool>, ComponentMask> m_reported;
 };
 
 } // namespace Vorl

@@ -42,6 +42,19 @@ public:
             entry.callback( ent, arguments... );
     }
 
+    /// The same for functions that may change what they are called with: `renew( arguments&... )` brings that up to
+    /// date before each but the first, and ends it all with false.
+    template<class Renew>
+    void CallRenewed( Renew renew, Entity ent, Arguments... arguments ) const
+    {
+        for ( auto entry = m_entries.begin(); entry != m_entries.end(); )
+        {
+            entry->callback( ent, arguments... );
+            if ( ++entry != m_entries.end() && !renew( arguments... ) )
+                return;
+        }
+    }
+
 private:
     struct Entry
     {

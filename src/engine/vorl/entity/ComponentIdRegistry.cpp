@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include <boost/core/demangle.hpp>
+
+#include <vorl/base/StringFormat.h>
 #include <vorl/entity/NameClash.h>
+#include <vorl/reflection/TypeRegistry.h>
 
 namespace Vorl
 {
@@ -74,6 +78,16 @@ TypeHash ComponentIdRegistry::GetTypeHash( int id ) const
 {
     const std::lock_guard lock( m_mutex );
     return std::size_t( id ) < m_entries.size() ? m_entries[id].typeHash : TypeHash::None;
+}
+
+UtfString ComponentIdRegistry::GetTypeName( int id ) const
+{
+    const std::lock_guard lock( m_mutex );
+    const Entry entry = std::size_t( id ) < m_entries.size() ? m_entries[id] : Entry();
+    if ( entry.type )
+        return boost::core::demangle( entry.type->name() ).c_str();
+    const Type* const type = GetTypeRegistry().FindType( entry.typeHash );
+    return type ? type->GetName() : StringFormat( "component %d", id );
 }
 
 } // namespace Vorl

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <typeinfo>
 
+#include <vorl/base/UtfString.h>
 #include <vorl/base/Vector.h>
 #include <vorl/reflection/TypeName.h>
 
@@ -47,6 +48,9 @@ public:
 
     /// TypeHash::None for an id that was never given.
     TypeHash GetTypeHash( int id ) const;
+
+    /// The name of a type for a report, whether it is reflected or not.
+    UtfString GetTypeName( int id ) const;
 
 private:
     struct Entry

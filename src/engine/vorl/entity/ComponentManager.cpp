@@ -1,6 +1,6 @@
 #include <vorl/entity/ComponentManager.h>
 
-#include <vorl/reflection/Type.h>
+#include <vorl/entity/EcsBase.h>
 #include <vorl/reflection/TypeOperationsOf.h>
 #include <vorl/report/Report.h>
 
@@ -24,6 +24,18 @@ void ComponentManagerBase::SetComponentType( const Type& type, int componentId )
     m_componentId = componentId;
     m_typeHash = type.GetHash();
     m_type = &type;
+}
+
+void ComponentManagerBase::Notify(
+    const ComponentCallbackList<void*>& callbacks, EcsBase& store, Entity ent, void* component ) const
+{
+    callbacks.CallRenewed(
+        [&]( void*& place )
+        {
+            place = store.IsAlive( ent ) ? store.GetComponent( ent, m_componentId, COMPONENT_READ ) : nullptr;
+            return place != nullptr;
+        },
+        ent, component );
 }
 
 void ComponentManagerBase::NotifyComponentMoved( Entity ent, void* from, void* to ) const

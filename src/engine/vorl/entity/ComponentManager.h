@@ -5,6 +5,7 @@
 namespace Vorl
 {
 
+class EcsBase;
 class Type;
 class World;
 
@@ -30,9 +31,19 @@ public:
     /// False for types whose components are left out of saved stores, and of copies.
     bool IsStored() const;
 
-    void NotifyComponentCreated( Entity ent, void* component ) const { m_createdCallbacks( ent, component ); }
+    /// Tell those who listen. They may change the store in any way, but leave an entity as it is that is about to lose
+    /// the component. Each gets the component where it lies by then, and is not called when it is gone.
+    void NotifyComponentCreated( EcsBase& store, Entity ent, void* component ) const
+    {
+        if ( !m_createdCallbacks.IsEmpty() )
+            Notify( m_createdCallbacks, store, ent, component );
+    }
 
-    void NotifyComponentRemoved( Entity ent, void* component ) const { m_removedCallbacks( ent, component ); }
+    void NotifyComponentRemoved( EcsBase& store, Entity ent, void* component ) const
+    {
+        if ( !m_removedCallbacks.IsEmpty() )
+            Notify( m_removedCallbacks, store, ent, component );
+    }
 
     void NotifyComponentMoved( Entity ent, void* from, void* to ) const;
 
@@ -61,6 +72,9 @@ public:
     TypeHash m_typeHash = TypeHash::None;
 
 private:
+    void Notify(
+        const ComponentCallbackList<void*>& callbacks, EcsBase& store, Entity ent, void* component ) const;
+
     const Type* m_type = nullptr;
 };
 

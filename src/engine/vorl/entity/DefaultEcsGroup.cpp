@@ -118,9 +118,17 @@ void DefaultEcsGroup::RemoveLastPage()
         Release( std::exchange( m_sparePage, page ) );
 }
 
+void DefaultEcsGroup::LogVisited() const
+{
+    Message message( "An entity comes or goes while others with the same components are visited:" );
+    for ( const Column& column : m_columns )
+        message.Append( " `", column.m_manager->GetComponentType().GetName(), "`" );
+    LogWithLocation( message.Append( ". Use the command buffer for that" ) );
+}
+
 int DefaultEcsGroup::Add( Entity ent )
 {
-    const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
+    const MutualAccessDetector::ExclusiveScope scope = BeginChange();
     const int slot = m_entityCount;
     const int page = GetPageOf( slot );
     if ( page == GetPageCount() )
@@ -138,7 +146,7 @@ int DefaultEcsGroup::Add( Entity ent )
 
 Entity DefaultEcsGroup::Remove( int slot, DefaultEcsGroup* target, int targetSlot )
 {
-    const MutualAccessDetector::ExclusiveScope scope( m_accessDetector );
+    const MutualAccessDetector::ExclusiveScope scope = BeginChange();
     const int last = m_entityCount - 1;
     const Row row = GetRow( slot );
     const Row lastRow = GetRow( last );

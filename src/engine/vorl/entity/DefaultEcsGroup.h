@@ -176,6 +176,16 @@ private:
     /// Enough for GetPageOf to be exact with every slot and every number of entities in a page.
     static constexpr int cFractionBits = Entity::cIndexBits + std::bit_width( unsigned( cPageSize ) );
 
+    /// Held while an entity comes or goes. That somebody visits the others meanwhile is reported.
+    MutualAccessDetector::ExclusiveScope BeginChange()
+    {
+        if ( m_accessDetector.IsShared() ) [[unlikely]]
+            LogVisited();
+        return MutualAccessDetector::ExclusiveScope( m_accessDetector );
+    }
+
+    void LogVisited() const;
+
     /// Lays the columns out in a page; returns the bytes that this takes.
     std::size_t PlaceColumns();
     void AddPage();

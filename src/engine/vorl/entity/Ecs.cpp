@@ -71,7 +71,7 @@ bool Ecs::RemoveComponent( Entity ent, int componentId )
     const ComponentManagerBase& manager = *GetComponentManager( componentId );
     if ( !manager.m_removedCallbacks.IsEmpty() )
     {
-        manager.NotifyComponentRemoved( ent, current->Get( info->m_idx, componentId ) );
+        manager.NotifyComponentRemoved( *this, ent, current->Get( info->m_idx, componentId ) );
         if ( !IsStillIn( ent, current ) )
             return false;
     }
@@ -150,7 +150,7 @@ bool Ecs::AnnounceRemoval( Entity ent, const ComponentMask& components )
         [&]( int id )
         {
             if ( void* component = GetComponent( ent, id, COMPONENT_READ ) )
-                GetComponentManager( id )->NotifyComponentRemoved( ent, component );
+                GetComponentManager( id )->NotifyComponentRemoved( *this, ent, component );
         } );
     return IsStillIn( ent, current );
 }

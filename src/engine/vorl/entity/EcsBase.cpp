@@ -177,6 +177,8 @@ ComponentManagerBase* EcsBase::FindComponentManager( TypeHash typeHash ) const
 ComponentManagerBase& EcsBase::RequireComponentManager( int componentId ) const
 {
     ComponentManagerBase* const manager = GetComponentManager( componentId );
+    if ( !manager )
+        LogUnfiled( componentId );
     VORL_ASSERT( manager != nullptr );
     if ( !manager )
         throw std::out_of_range( "component type" );
@@ -268,6 +270,12 @@ void EcsBase::LogStaleHandle( Entity ent ) const
             ", generation=", generation, ", but generation=", expected, " was expected!" ) );
 }
 
+void EcsBase::LogUnfiled( int componentId ) const
+{
+    LogWithLocation( Message( "`", m_componentIds.GetTypeName( componentId ).View(),
+        "` is no component here: file it with FileComponents, or register it" ) );
+}
+
 void* EcsBase::CreateComponent( Entity ent, int componentId )
 {
     VORL_ASSERT( ent.IsValid() );
@@ -275,7 +283,10 @@ void* EcsBase::CreateComponent( Entity ent, int componentId )
     if ( !info )
         Assert( "IsAlive( ent )" );
     if ( !GetComponentManager( componentId ) )
+    {
+        LogUnfiled( componentId );
         Assert( "GetComponentManager( componentId )" );
+    }
     else if ( info )
         return AddComponent( ent, *info, componentId );
     return nullptr;
@@ -325,7 +336,7 @@ void EcsBase::AnnounceComponent( Entity ent, int componentId )
     if ( manager.m_createdCallbacks.IsEmpty() )
         return;
     if ( void* const component = GetComponent( ent, componentId, COMPONENT_READ ) )
-        manager.NotifyComponentCreated( ent, component );
+        manager.NotifyComponentCreated( *this, ent, component );
 }
 
 void* EcsBase::AnnounceComponent( Entity ent, const ComponentManagerBase& manager, void* component )
@@ -333,8 +344,8 @@ void* EcsBase::AnnounceComponent( Entity ent, const ComponentManagerBase& manage
     if ( manager.m_createdCallbacks.IsEmpty() )
         return component;
     const int componentId = manager.m_componentId;
-    manager.NotifyComponentCreated( ent, component );
-    return GetComponent( ent, componentId, COMPONENT_READ );
+    manager.NotifyComponentCreated( *this, ent, component );
+    return IsAlive( ent ) ? GetComponent( ent, componentId, COMPONENT_READ ) : nullptr;
 }
 
 } // namespace Vorl

@@ -163,9 +163,10 @@ public:
     /// treated as by SerializationArchive::TrySerialize.
     bool Save( SerializationArchive& archive );
 
-    /// Adds the entities of a saved store under their own handles; none when the archive is faulty. A store that
-    /// had no entities goes on to issue the handles that the saved one would have. The function is called when
-    /// all entities are whole, and then their components are announced.
+    /// Adds the entities of a saved store under their own handles; none when the archive is faulty. In a text, a
+    /// component that cannot be read is reported and kept as far as it was read: then all entities are there, and the
+    /// answer is false. A store that had no entities goes on to issue the handles that the saved one would have. The
+    /// function is called when all entities are whole, and then their components are announced.
     bool Load( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing = {} );
 
     // Components
@@ -257,6 +258,9 @@ protected:
 
     ComponentManagerBase& RequireComponentManager( int componentId ) const;
 
+    /// Lets the log know of a component type that is not served, and of the way out.
+    void LogUnfiled( int componentId ) const;
+
     /// Lets the log know of a handle that was never issued here, or whose index has another entity by now.
     void LogStaleHandle( Entity ent ) const;
 
@@ -264,7 +268,7 @@ protected:
 
 private:
     void SaveEntities( SerializationArchive& archive );
-    void LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing );
+    bool LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing );
     /// Makes the handles live that are in another store, and avoids its dead ones.
     void TakeHandles( const EntityManager& handles );
 

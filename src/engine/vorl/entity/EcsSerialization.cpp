@@ -8,9 +8,9 @@
 #include <vorl/serialization/SerializeNeeded.h>
 #include <vorl/serialization/StoredForm.h>
 
-// A saved store: the component types, the entities that have components, in a binary archive the names and forms of
-// all that is stored of them, the number of sections, a section for each type that is stored, and the entity manager.
-// A section holds the type, the number of its components, and each with its entity before it.
+// A saved store: the component types, the entities that have components, the number of sections, a section for each
+// type that is stored, and the entity manager. A section holds the type, the number of its components, and each with
+// its entity before it. In a binary archive, how the sections are stored is checked.
 
 namespace Vorl
 {
@@ -90,11 +90,13 @@ public:
             }
             void* const value = section->Get( section->Add( ent ), manager->m_componentId );
             manager->m_constructor( value );
-            SerializeNeeded(
-                archive, manager->GetComponentType(), manager->GetComponentType().GetName(), value );
+            m_areWhole &= SerializeNext( archive, manager->GetComponentType(), value );
             m_items.push_back( { ent, manager, value } );
         }
     }
+
+    /// False when a text has something that some component could not read. Such are kept as far as they were read.
+    bool AreWhole() const { return m_areWhole; }
 
     /// In the order of the archive.
     Vector<Item>& GetItems() { return m_items; }
@@ -131,6 +133,7 @@ private:
     EcsBase& m_store;
     Vector<UniquePtr<DefaultEcsGroup>> m_sections;
     Vector<Item> m_items;
+    bool m_areWhole = true;
 };
 
 } // namespace
@@ -142,7 +145,8 @@ bool EcsBase::Save( SerializationArchive& archive )
 
 bool EcsBase::Load( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing )
 {
-    return archive.TrySerialize( [&] { LoadEntities( archive, beforeAnnouncing ); } );
+    bool isWhole = false;
+    return archive.TrySerialize( [&] { isWhole = LoadEntities( archive, beforeAnnouncing ); } ) && isWhole;
 }
 
 void EcsBase::SaveEntities( SerializationArchive& archive )
@@ -166,33 +170,39 @@ void EcsBase::SaveEntities( SerializationArchive& archive )
         } );
     SerializeNeeded( archive, types, form.componentTypes );
     SerializeNeeded( archive, entities );
-    SerializeForms( archive, storedTypes );
-    SerializeNeeded( archive, sectionCount );
-
-    SnapshotSizeReport sizes( form.reportSizes ? archive.GetStream() : nullptr );
-    VisitComponentManagers(
-        [&]( int id, ComponentManagerBase& manager )
-        {
-            if ( !manager.IsStored() )
-                return;
-            const auto lacksComponent = [&]( Entity ent ) { return !GetEntitySignature( ent ).Test( id ); };
-            int count = int( entities.size() - std::ranges::count_if( entities, lacksComponent ) );
-            SerializeNeeded( archive, manager.m_typeHash, form.componentType );
-            SerializeNeeded( archive, count );
-            for ( Entity& ent : entities )
-                if ( void* const component = GetComponent( ent, id, COMPONENT_WRITE ) )
-                {
-                    SerializeNeeded( archive, ent );
-                    SerializeNeeded( archive, manager.GetComponentType(),
-                        manager.GetComponentType().GetName(), component );
-                }
-            sizes.AddSection( manager.GetComponentType() );
-        } );
-    sizes.Log();
+    const auto saveSection = [&]( int id, ComponentManagerBase& manager )
+    {
+        const auto lacksComponent = [&]( Entity ent ) { return !GetEntitySignature( ent ).Test( id ); };
+        int count = int( entities.size() - std::ranges::count_if( entities, lacksComponent ) );
+        SerializeNeeded( archive, manager.m_typeHash, form.componentType );
+        SerializeNeeded( archive, count );
+        for ( Entity& ent : entities )
+            if ( void* const component = GetComponent( ent, id, COMPONENT_WRITE ) )
+            {
+                SerializeNeeded( archive, ent );
+                SerializeNeeded(
+                    archive, manager.GetComponentType(), manager.GetComponentType().GetName(), component );
+            }
+    };
+    const auto saveSections = [&]
+    {
+        SerializeNeeded( archive, sectionCount );
+        SnapshotSizeReport sizes( form.reportSizes ? archive.GetStream() : nullptr );
+        VisitComponentManagers(
+            [&]( int id, ComponentManagerBase& manager )
+            {
+                if ( !manager.IsStored() )
+                    return;
+                saveSection( id, manager );
+                sizes.AddSection( manager.GetComponentType() );
+            } );
+        sizes.Log();
+    };
+    archive.SerializeChecked( saveSections, storedTypes );
     SerializeNeeded( archive, m_entityManager );
 }
 
-void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing )
+bool EcsBase::LoadEntities( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing )
 {
     Vector<TypeHash> types;
     SerializeNeeded( archive, types, GetSavedForm().componentTypes );
@@ -204,11 +214,13 @@ void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
 
     Vector<Entity> entities;
     SerializeNeeded( archive, entities );
-    SerializeForms( archive );
-    const int sectionCount = ReadCount( archive, types.size(), "sections than component types" );
     ReadComponents components( *this );
-    for ( int i = 0; i < sectionCount; ++i )
-        components.ReadSection( archive, GetSavedForm().componentType, entities.size() );
+    const auto readSections = [&]
+    {
+        for ( int i = ReadCount( archive, types.size(), "sections than component types" ); i > 0; --i )
+            components.ReadSection( archive, GetSavedForm().componentType, entities.size() );
+    };
+    archive.SerializeChecked( readSections );
     const EntityManager handles = ReadHandles( archive, std::move( entities ) );
     if ( GetSavedForm().isValue )
     {
@@ -248,6 +260,7 @@ void EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
     for ( const Item& item : components.GetItems() )
         if ( item.value && IsAlive( item.ent ) )
             AnnounceComponent( item.ent, item.manager->m_componentId );
+    return components.AreWhole();
 }
 
 } // namespace Vorl

@@ -9,10 +9,10 @@ namespace Vorl
 
 static bool SerializeStore( SerializationArchive& archive, EcsBase& store )
 {
-    if ( archive.IsLoading() )
-        store.Load( archive );
-    else
+    if ( !archive.IsLoading() )
         store.Save( archive );
+    else if ( !store.Load( archive ) )
+        archive.Fail( "not all components could be read" );
     return true;
 }
 

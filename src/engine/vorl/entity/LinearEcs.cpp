@@ -59,8 +59,10 @@ bool LinearEcs::RemoveComponents( Entity ent, const ComponentMask& components )
 {
     const ComponentMask currentSignature = GetEntitySignature( ent );
     ForEachSetBit( currentSignature & components,
-        [&]( int id ) {
-            GetComponentManager( id )->NotifyComponentRemoved( ent, GetComponent( ent, id, COMPONENT_READ ) );
+        [&]( int id )
+        {
+            if ( void* const component = GetComponent( ent, id, COMPONENT_READ ) )
+                GetComponentManager( id )->NotifyComponentRemoved( *this, ent, component );
         } );
     VORL_ASSERT( GetEntitySignature( ent ) == currentSignature );
     RemovedComponents removed;

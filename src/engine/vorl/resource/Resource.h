@@ -53,6 +53,9 @@ public:
         return state == ResourceState::Loaded || state == ResourceState::Replaced;
     }
 
+    /// Whether the manager has it, or had it until there was a newer one. Others were made in memory.
+    bool IsManaged() const { return m_isManaged; }
+
     /// Whether somebody has asked for it in vain, as its file came late or was broken.
     bool HasBeenMissed() const { return m_hasBeenMissed; }
 
@@ -98,6 +101,7 @@ private:
     StringHash m_key; ///< by which its plug-in knows it
     std::atomic<ResourceState> m_state = ResourceState::Unloaded;
     std::atomic<bool> m_hasBeenMissed = false;
+    bool m_isManaged = false; ///< settled before others see it
     Vector<Dependency> m_dependencies;
     Vector<SharedPtr<Resource>> m_held; ///< the dependencies, once they are known to be there
 };

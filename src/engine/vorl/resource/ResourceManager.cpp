@@ -192,7 +192,10 @@ SharedPtr<Resource> ResourceManager::LoadResource( StringHash name, TypeHash typ
     ResourcePlugin* plugin = GetPlugin( type );
     SharedPtr<Resource> resource = plugin ? plugin->Find( name ) : nullptr;
     if ( plugin && !resource )
+    {
         plugin->Await( name );
+        resource = plugin->Find( name ); // its file may have come before that
+    }
     if ( !resource || resource->IsLoaded() )
         return resource;
     const SharedPtr<ResourceLoadWorker> worker = GetWorker();

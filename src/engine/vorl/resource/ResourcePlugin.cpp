@@ -34,6 +34,7 @@ SharedPtr<Resource> ResourcePlugin::Find( StringHash name ) const
 
 void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
 {
+    resource->m_isManaged = true;
     bool isNew;
     {
         const std::lock_guard lock( m_mapMutex );
@@ -117,7 +118,7 @@ Vector<StringHash> ResourcePlugin::AddFile( const UtfString& path, Vfs& vfs )
     Vector<Entry> created;
     for ( const UtfString& name : *names )
         if ( !Find( StringHash( name ) ) )
-            created.push_back( { Create( name ), name } );
+            created.push_back( { CreateManaged( name ), name } );
 
     // Under one lock with their paths: whoever finds a resource can load it.
     std::unique_lock lock( m_mapMutex );
@@ -206,12 +207,19 @@ void ResourcePlugin::ForgetAll()
     m_files.clear();
 }
 
+SharedPtr<Resource> ResourcePlugin::CreateManaged( UtfStringView name )
+{
+    SharedPtr<Resource> resource = Create( name );
+    resource->m_isManaged = true;
+    return resource;
+}
+
 SharedPtr<Resource> ResourcePlugin::CreateSuccessor( StringHash name )
 {
     std::shared_lock lock( m_mapMutex );
     const UtfString text = m_resources.find( name )->second.name;
     lock.unlock();
-    return Create( text );
+    return CreateManaged( text );
 }
 
 void ResourcePlugin::Replace( const SharedPtr<Resource>& replacement )

@@ -136,6 +136,8 @@ private:
     /// RemoveFile for those who have the lock.
     Vector<StringHash> ForgetFile( const UtfString& path );
 
+    SharedPtr<Resource> CreateManaged( UtfStringView name );
+
     /// One that can take the place of a known resource.
     SharedPtr<Resource> CreateSuccessor( StringHash name );
     void Replace( const SharedPtr<Resource>& replacement );

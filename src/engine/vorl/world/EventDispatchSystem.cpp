@@ -3,12 +3,11 @@
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/report/Message.h>
 #include <vorl/serialization/SerializeNeeded.h>
-#include <vorl/serialization/StoredForm.h>
 #include <vorl/world/ComponentEvents.h>
 #include <vorl/world/World.h>
 
-// A saved bus: the number of events, in a binary archive the names and forms of their types, then of each the hash of
-// its type, its address if the bus has such, its delay and the event itself. A ComponentRemovedEvent has the hash of
+// A saved bus: the number of events, then of each the hash of its type, its address if the bus has such, its delay and
+// the event itself. In a binary archive, how the events are stored is checked. A ComponentRemovedEvent has the hash of
 // the component's type in place of its id, which is another in each world.
 
 namespace Vorl
@@ -72,10 +71,9 @@ void SaveEvent( SerializationArchive& archive, const Type& type, const void* eve
     SerializeNeeded( archive, removal );
 }
 
-/// False, with a report, when it means nothing in this store.
-bool LoadEvent( SerializationArchive& archive, const Type& type, void* event, const EcsBase& store )
+/// False, with a report, when a loaded event means nothing in this store.
+bool TakeIn( const Type& type, void* event, const EcsBase& store )
 {
-    SerializeNeeded( archive, type, type.GetName(), event );
     if ( type.GetHash() != GetTypeHash<ComponentRemovedEvent>() )
         return true;
     int& component = static_cast<ComponentRemovedEvent*>( event )->componentId;
@@ -103,16 +101,15 @@ void SaveEventBus( SerializationArchive& archive, const Bus& bus, const EcsBase&
                 LogIfUnfit( type );
         } );
     SerializeNeeded( archive, count );
-    SerializeForms( archive, std::move( types ) );
-    bus.VisitEvents(
-        [&]( TypeHash id, const auto& address, const void* event, float delay )
-        {
-            const Type* const type = GetTypeRegistry().FindType( id );
-            if ( !type || !IsSaveable( *type ) )
-                return;
-            Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
-            SaveEvent( archive, *type, event, store );
-        } );
+    const auto saveEvent = [&]( TypeHash id, const auto& address, const void* event, float delay )
+    {
+        const Type* const type = GetTypeRegistry().FindType( id );
+        if ( !type || !IsSaveable( *type ) )
+            return;
+        Envelope<Bus>{ std::uint32_t( id ), address, delay }.Serialize( archive );
+        SaveEvent( archive, *type, event, store );
+    };
+    archive.SerializeChecked( [&] { bus.VisitEvents( saveEvent ); }, std::move( types ) );
 }
 
 /// The type of a saved event; null, with a report, when it cannot be sent again.
@@ -132,32 +129,39 @@ const Type* FindLoadableType( TypeHash id, const Bus& bus )
     return nullptr;
 }
 
+/// False, with a report, when some of the events could not be read.
 template<class Bus>
-void LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store )
+bool LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store )
 {
     int count = 0;
     SerializeNeeded( archive, count );
     if ( count < 0 )
         archive.Fail( "a negative number of events" );
-    SerializeForms( archive );
-    for ( ; count > 0; --count )
+    bool areWhole = true;
+    const auto loadEvent = [&]
     {
         Envelope<Bus> envelope;
         envelope.Serialize( archive );
         const Type* const type = FindLoadableType( TypeHash( envelope.typeId ), bus );
         if ( !type )
-        {
-            archive.SkipValue();
-            continue;
-        }
+            return archive.SkipValue();
         const ReflectedPtr event = CreateObject( *type );
-        if ( !LoadEvent( archive, *type, event.get(), store ) )
-            continue;
-        if ( envelope.delay < 0 || envelope.delay > 0 )
+        if ( !SerializeNext( archive, *type, event.get() ) )
+            areWhole = false;
+        else if ( !TakeIn( *type, event.get(), store ) )
+            return;
+        else if ( envelope.delay < 0 || envelope.delay > 0 )
             bus.SendDelayedById( type->GetHash(), event.get(), envelope.delay, envelope.address );
         else
             bus.SendById( type->GetHash(), event.get(), envelope.address );
-    }
+    };
+    const auto loadEvents = [&]
+    {
+        for ( ; count > 0; --count )
+            loadEvent();
+    };
+    archive.SerializeChecked( loadEvents );
+    return areWhole;
 }
 
 } // namespace
@@ -169,8 +173,9 @@ void EventDispatchSystem::Update( float deltaTime )
 
 void EventDispatchSystem::Load( SerializationArchive& archive )
 {
-    LoadEventBus( archive, m_eventBusSet->m_systemBus, GetWorld().GetStore() );
-    LoadEventBus( archive, m_eventBusSet->m_entityBus, GetWorld().GetStore() );
+    const bool isSystemBusWhole = LoadEventBus( archive, m_eventBusSet->m_systemBus, GetWorld().GetStore() );
+    if ( !LoadEventBus( archive, m_eventBusSet->m_entityBus, GetWorld().GetStore() ) || !isSystemBusWhole )
+        archive.Fail( "not all events could be read" );
 }
 
 void EventDispatchSystem::Save( SerializationArchive& archive )

@@ -76,8 +76,7 @@ void System::BeginComponentAccess()
 
 void System::DropComponentAccess() const
 {
-    m_world->GetAccessChecker().SetThreadLocalAccess( {} );
-    m_world->GetAccessChecker().SetThreadLocalReadAccess( {} );
+    ComponentAccessChecker::SetThreadRights( {} );
 }
 
 void System::EndComponentAccess()
@@ -88,8 +87,7 @@ void System::EndComponentAccess()
 
 void System::TakeComponentAccess() const
 {
-    m_world->GetAccessChecker().SetThreadLocalAccess( GetReadWriteMask() );
-    m_world->GetAccessChecker().SetThreadLocalReadAccess( GetReadMask() );
+    ComponentAccessChecker::SetThreadRights( { GetReadWriteMask(), GetReadMask(), this } );
 }
 
 void System::FlushCommandBuffer()

@@ -74,7 +74,8 @@ public:
     virtual void Execute( float deltaTime, SystemExecutor& /*executor*/ ) { Update( deltaTime ); }
 
     /// What the system keeps beyond components; a world stores it under the system's name. Load is called when
-    /// the entities are there and announced. Events that Save sends are saved too.
+    /// the entities are there and announced. Events that Save sends are saved too. From one version of a game to the
+    /// next, saves as bytes stay readable when new values come behind the others.
     virtual void Load( SerializationArchive& /*archive*/ ) {}
 
     virtual void Save( SerializationArchive& /*archive*/ ) {}

@@ -145,6 +145,10 @@ void World::AttachToParent( Entity child, Entity parent, IdString attachment )
     if ( !parent.IsValid() )
         Assert( Message( "Attaching to invalid parent! Entity: ", child.GetId() ) );
     m_hierarchy.Attach( child, parent, attachment );
+    const auto* const bones =
+        attachment.IsEmpty() ? nullptr : m_store.GetComponent<const SkeletonComponent>( parent );
+    if ( bones && bones->GetSkeletonHolder() && bones->FindBoneIndex( attachment.GetHash() ) < 0 )
+        bones->GetSkeletonHolder()->TellOfMissingBone( attachment.GetString() );
 }
 
 void World::Detach( Entity child )

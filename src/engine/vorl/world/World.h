@@ -314,8 +314,13 @@ public:
     /// Takes the place of all entities and events. Components are announced when all entities are whole and
     /// have their world transforms; then the systems get what was saved under their names, and the saved
     /// events are sent. State and events for which this world has no place are reported and left out.
-    /// False when something could not be read. If that was the entities, there are none. In a command buffer it is
-    /// recorded last.
+    ///
+    /// False when something could not be read, which is reported. A game can go on with the rest when there are
+    /// entities: from a text, a component or state comes as far as it can be read, and from bytes, which are checked
+    /// first, there are all entities or none.
+    ///
+    /// What a save lacks of a system's state stays as this game has it, unless the system resets itself when
+    /// WorldListener::OnWorldCleared tells of the load. In a command buffer it is recorded last.
     bool Load( SerializationArchive& archive );
 
     // Others
@@ -352,7 +357,8 @@ private:
     void FlushCommandBuffers();
     /// Removes all entities and drops all events.
     void Clear();
-    bool LoadEntities( SerializationArchive& archive );
+    /// False when there are none. `areWhole` tells whether all of their components could be read.
+    bool LoadEntities( SerializationArchive& archive, bool& areWhole );
     void UpdateWorldTransforms();
 
     /// Opens all components until the next update.

@@ -16,30 +16,30 @@ namespace
 
 using SystemPaths = Vector<std::pair<UtfString, System*>>;
 
-/// Writes or reads a block that a saved world cannot do without.
-bool SerializeBlock( SerializationArchive& archive, const char* name, const std::function<void()>& content )
+/// Writes or reads a block. One that is missing or broken ends what is around it, if that needs it.
+bool SerializeBlock( SerializationArchive& archive, const char* name, const std::function<void()>& content,
+    bool isNeeded = true )
 {
-    return archive.TrySerialize(
-        [&]
-        {
-            if ( !archive.BeginValue( name ) )
-                archive.Fail( UtfString( "no `" ) + name + "`" );
-            content();
-            archive.EndValue( name );
-        } );
+    const auto serialize = [&]
+    {
+        if ( !archive.BeginValue( name ) )
+            archive.Fail( UtfString( "no `" ) + name + "`" );
+        content();
+        archive.EndValue( name );
+    };
+    return archive.TrySerialize( serialize, isNeeded );
 }
 
-/// The same inside another block, which goes on whatever happens in this one.
+/// What a system keeps.
 bool SerializeState( SerializationArchive& archive, const std::function<void()>& content )
 {
-    try
+    const auto serialize = [&]
     {
-        return SerializeBlock( archive, "state", content );
-    }
-    catch ( const SerializeException& ) // which has been reported
-    {
-        return false;
-    }
+        const AskerScope system( archive );
+        content();
+    };
+    return SerializeBlock(
+        archive, "state", [&] { archive.SerializeChecked( serialize ); }, false );
 }
 
 /// Whether the open value holds something that has not been read.
@@ -129,11 +129,12 @@ bool World::Save( SerializationArchive& archive )
 bool World::Load( SerializationArchive& archive )
 {
     Clear();
-    if ( !LoadEntities( archive ) )
+    bool isWhole = true;
+    if ( !LoadEntities( archive, isWhole ) )
         return false;
-    const bool areSystemsLoaded = LoadSystems( archive, WithoutEvents( GetSystemsByPath() ) );
+    isWhole &= LoadSystems( archive, WithoutEvents( GetSystemsByPath() ) );
     return SerializeBlock( archive, "events", [&] { FindSystem<EventDispatchSystem>()->Load( archive ); } ) &&
-           areSystemsLoaded;
+           isWhole;
 }
 
 void World::Clear()
@@ -154,7 +155,7 @@ void World::Clear()
     m_listeners.Call( &WorldListener::OnWorldCleared, *this );
 }
 
-bool World::LoadEntities( SerializationArchive& archive )
+bool World::LoadEntities( SerializationArchive& archive, bool& areWhole )
 {
     Vector<Entity> attachOrder;
     const auto whenWhole = [&]
@@ -166,7 +167,7 @@ bool World::LoadEntities( SerializationArchive& archive )
         [&]
         {
             archive.Serialize( "attach_order", attachOrder );
-            m_store.Load( archive, whenWhole );
+            areWhole = m_store.Load( archive, whenWhole );
             UpdateWorldTransforms(); // skeletons are not stored: the bones have only come with the announcements
         } );
 }

@@ -87,7 +87,7 @@ void AnimationDesc::Anim::Describe( TypeBuilder<Anim>& type )
     type.Field( "animTime", &Anim::animTime )
         .Attribute<DescriptionAttribute>( "the second at which it begins" );
     type.Field( "animFactor", &Anim::animFactor )
-        .Attribute<DescriptionAttribute>( "its weight among the others" );
+        .Attribute<DescriptionAttribute>( "how fast it plays; below 0 backwards" );
     type.Field( "animLoop", &Anim::animLoop );
 }
 

@@ -50,6 +50,9 @@ public:
         VORL_ASSERT( m_sharedCounter >= 0 );
     }
 
+    /// Whether somebody uses the structure together with others.
+    bool IsShared() const { return m_sharedCounter.load( std::memory_order_relaxed ) != 0; }
+
     /// A shared use that is over at once, such as a look-up: it only looks whether it may.
     void CheckShared() const { VORL_ASSERT( !m_exclusiveFlag ); }
 

@@ -1,10 +1,14 @@
 #include <vorl/serialization/BinarySerializer.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include <vorl/base/IdString.h>
 #include <vorl/base/StringFormat.h>
+#include <vorl/reflection/ContainerTypes.h>
 #include <vorl/serialization/PodText.h>
+#include <vorl/serialization/SerializeNeeded.h>
+#include <vorl/serialization/StoredForm.h>
 
 namespace Vorl
 {
@@ -177,6 +181,80 @@ void BinarySerializer::ExpectElement( const Type& type )
 {
     if ( GetRest() <= 0 )
         Fail( StringFormat( "the data ends where a `%s` belongs", type.GetName() ) );
+}
+
+class BinarySerializer::RequestsScope
+{
+public:
+    RequestsScope( BinarySerializer& archive, Requests& requests )
+        : m_archive( archive )
+        , m_outer( std::exchange( archive.m_requests, &requests ) )
+    {
+    }
+
+    ~RequestsScope() { m_archive.m_requests = m_outer; }
+
+private:
+    BinarySerializer& m_archive;
+    Requests* const m_outer;
+};
+
+void BinarySerializer::SerializeChecked( const std::function<void()>& serialize, Vector<const Type*> types )
+{
+    const AskerScope descriptions( *this, 0 );
+    Requests requests;
+    const auto serializeValues = [&]
+    {
+        const RequestsScope scope( *this, requests );
+        BeginValue( "values" );
+        serialize();
+        EndValue( "values" );
+    };
+    if ( !IsLoading() )
+    {
+        serializeValues();
+        for ( const Type* const type : requests.types )
+            if ( std::ranges::find( types, type ) == types.end() )
+                types.push_back( type );
+        SerializeForms( *this, std::move( types ) );
+        Vector<std::uint32_t> hashes( requests.hashes.begin(), requests.hashes.end() );
+        std::ranges::sort( hashes );
+        return SerializeNeeded( *this, hashes );
+    }
+    const std::int64_t begin = m_stream.Tell();
+    SkipValue();
+    SerializeForms( *this, {} );
+    Vector<std::uint32_t> hashes;
+    SerializeNeeded( *this, hashes );
+    requests.hashes.insert( hashes.begin(), hashes.end() );
+    const std::int64_t end = m_stream.Tell();
+    m_stream.Seek( begin, SeekOrigin::Start );
+    serializeValues();
+    m_stream.Seek( end, SeekOrigin::Start );
+}
+
+void BinarySerializer::OnAsked( const char* name, const Type* type, PointerKind kind )
+{
+    if ( !m_requests || ( IsLoading() && GetRest() <= 0 ) )
+        return;
+    const std::uint32_t nameHash = StringHash( name ).GetHash();
+    std::uint32_t hash = m_asker.id;
+    for ( const std::uint32_t part : { m_asker.lastName, nameHash,
+              std::uint32_t( type ? type->GetHash() : TypeHash::None ), std::uint32_t( kind ) } )
+        hash = ( hash ^ part ) * 16777619u;
+    hash |= 1; // none is 0, which stands for no recent one
+
+    std::uint32_t& recent = m_requests->recent[hash % m_requests->recent.size()];
+    if ( recent != hash )
+    {
+        if ( IsLoading() && m_requests->hashes.count( hash ) == 0 )
+            Fail( StringFormat(
+                "`%s` is not what was saved here: the code that stores it has changed", name ) );
+        if ( !IsLoading() && m_requests->hashes.insert( hash ).second && type )
+            m_requests->types.push_back( type );
+        recent = hash;
+    }
+    m_asker.lastName = nameHash;
 }
 
 UtfString BinarySerializer::GetPlace() const

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+
 #include <vorl/base/SmallVector.h>
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/serialization/SerializationArchive.h>
 
@@ -29,6 +32,7 @@ public:
 
     void SkipValue() override;
     std::uint32_t SerializeElementCount( std::uint32_t count ) override;
+    void SerializeChecked( const std::function<void()>& serialize, Vector<const Type*> types = {} ) override;
 
 protected:
     bool OpenValue( const char* name ) override;
@@ -38,8 +42,19 @@ protected:
     const Type* SerializeElementType( const Type* type ) override;
     void ExpectElement( const Type& type ) override;
     UtfString GetPlace() const override;
+    void OnAsked( const char* name, const Type* type, PointerKind kind ) override;
 
 private:
+    class RequestsScope;
+
+    /// What code asks for in the innermost SerializeChecked.
+    struct Requests
+    {
+        UnorderedSet<std::uint32_t> hashes; ///< of each value with the one before it
+        Vector<const Type*> types;
+        std::array<std::uint32_t, 64> recent{}; ///< some of the hashes, each where its lowest bits say
+    };
+
     struct Block
     {
         const char* name;
@@ -57,6 +72,7 @@ private:
 
     MemoryStream& m_stream;
     SmallVector<Block, 16> m_blocks;
+    Requests* m_requests = nullptr;
 };
 
 } // namespace Vorl

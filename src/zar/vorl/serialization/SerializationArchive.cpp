@@ -33,27 +33,38 @@ bool SerializationArchive::Guard( Call call, bool passOn )
 bool SerializationArchive::SerializeNamedValue(
     const Type& type, const char* name, void* storage, const Holding& holding )
 {
-    return Guard(
-        [&] { return SerializerCustomizer( *this ).Serialize( type, name, storage, holding ); }, true );
+    const auto serialize = [&]
+    {
+        Ask( name, &type, holding.kind );
+        return SerializerCustomizer( *this ).Serialize( type, name, storage, holding );
+    };
+    return Guard( serialize, true );
 }
 
 bool SerializationArchive::SerializeObject( const Type& type, void* storage, const Holding& holding )
 {
-    return Guard( [&]
-        { return SerializerCustomizer( *this ).Serialize( type, type.GetName(), storage, holding ); },
-        false );
+    const auto serialize = [&]
+    {
+        Ask( type.GetName(), &type, holding.kind );
+        return SerializerCustomizer( *this ).Serialize( type, type.GetName(), storage, holding );
+    };
+    return Guard( serialize, false );
 }
 
 bool SerializationArchive::SerializeString( const char* name, UtfString& text )
 {
-    const bool isThere =
-        Guard( [&] { return SerializePlainValue( TypeOf<UtfString>(), name, &text ); }, false );
+    const auto serialize = [&]
+    {
+        Ask( name, &TypeOf<UtfString>() );
+        return SerializePlainValue( TypeOf<UtfString>(), name, &text );
+    };
+    const bool isThere = Guard( serialize, false );
     if ( !isThere && IsLoggingEnabled() )
         LogWithLocation( Message( "No text `", name, "` in ", GetPlace().c_str() ) );
     return isThere;
 }
 
-bool SerializationArchive::TrySerialize( const std::function<void()>& serialize )
+bool SerializationArchive::TrySerialize( const std::function<void()>& serialize, bool isNeeded )
 {
     const auto serializePart = [&]
     {
@@ -62,15 +73,23 @@ bool SerializationArchive::TrySerialize( const std::function<void()>& serialize 
         --m_nestingDepth;
         return true;
     };
-    return Guard( serializePart, true );
+    return Guard( serializePart, isNeeded );
 }
 
 void SerializationArchive::SerializeFields( const Type& type, void* object )
 {
+    if ( m_asker.id != std::uint32_t( type.GetHash() ) ) // whose own fields are known
+        Ask( type.GetName(), &type );
     SerializerCustomizer( *this ).SerializeFields( type, object );
 }
 
 bool SerializationArchive::BeginValue( const char* name )
+{
+    Ask( name, nullptr );
+    return Open( name );
+}
+
+bool SerializationArchive::Open( const char* name )
 {
     const bool isThere = OpenValue( name ); // what fails there is not open
     ++m_openValues;

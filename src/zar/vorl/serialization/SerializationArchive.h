@@ -81,11 +81,21 @@ public:
     bool SerializeString( const char* name, UtfString& text );
 
     /// Calls a function that stores several values as one thing. What it throws is treated like what goes wrong
-    /// in a value under a name.
-    bool TrySerialize( const std::function<void()>& serialize );
+    /// in a value under a name, or ends nothing but this where the value around it can do without.
+    bool TrySerialize( const std::function<void()>& serialize, bool isNeeded = true );
 
     /// The fields of an object and of its bases, as part of the value that is being written or read.
     void SerializeFields( const Type& type, void* object );
+
+    /// Calls a function whose values are kept from one version of a program to the next. A text tells by itself what it
+    /// holds. Bytes do not: behind them stand the forms of the given types, whose objects are stored as they are
+    /// described, and what code has asked for, such as the serializers of types. What differs by now is named, and
+    /// refused before it is read; only behind the others, code may ask for more. Reading needs no types.
+    virtual void SerializeChecked(
+        const std::function<void()>& serialize, Vector<const Type*> /*types*/ = {} )
+    {
+        serialize();
+    }
 
     /// Bytes as one block.
     virtual bool SerializeBytes( const char* name, Vector<std::uint8_t>& bytes ) = 0;
@@ -155,7 +165,21 @@ protected:
     /// The names of the open values, as a person finds them.
     virtual UtfString GetPlace() const = 0;
 
+    /// Who asks for values by code, which may change: the serializer of a type, for one.
+    struct Asker
+    {
+        std::uint32_t id = 0;          ///< 0 where descriptions alone say what is stored
+        const char* ownName = cInline; ///< of the one value that the code stands for, which others know of
+        std::uint32_t lastName = 0;    ///< the hash of what it asked for before
+    };
+
+    /// Hears of each value that code asks for, before it is written or read. One that only holds others has no type.
+    virtual void OnAsked( const char* /*name*/, const Type* /*type*/, PointerKind /*kind*/ ) {}
+
+    Asker m_asker;
+
 private:
+    friend class AskerScope;
     friend class SerializerCustomizer;
 
     template<class T>
@@ -168,9 +192,39 @@ private:
     template<class Call>
     bool Guard( Call call, bool passOn );
 
+    void Ask( const char* name, const Type* type, PointerKind kind = PT_VALUE )
+    {
+        if ( m_asker.id != 0 && name != m_asker.ownName )
+            OnAsked( name, type, kind );
+    }
+
+    /// BeginValue for what descriptions tell.
+    bool Open( const char* name );
+
     const Mode m_mode;
     int m_nestingDepth = 0;
     int m_openValues = 0;
+};
+
+/// While it lives, an archive is asked by code that stores more than descriptions tell. See SerializeChecked.
+class AskerScope
+{
+public:
+    explicit AskerScope( SerializationArchive& archive, std::uint32_t id = 1,
+        const char* ownName = SerializationArchive::cInline )
+        : m_archive( archive )
+        , m_outer( std::exchange( archive.m_asker, { id, ownName } ) )
+    {
+    }
+
+    ~AskerScope() { m_archive.m_asker = m_outer; }
+
+    AskerScope( const AskerScope& ) = delete;
+    AskerScope& operator=( const AskerScope& ) = delete;
+
+private:
+    SerializationArchive& m_archive;
+    const SerializationArchive::Asker m_outer;
 };
 
 } // namespace Vorl

@@ -19,4 +19,23 @@ void SerializeNeeded( SerializationArchive& archive, T& value, const char* name 
     SerializeNeeded( archive, *GetTypeRegistry().GetType<T>(), name, &value );
 }
 
+/// For an object in a row of others, each under the name of its type. A text can go on behind one that is missing or
+/// cannot be read: that is reported, and answered by false.
+inline bool SerializeNext( SerializationArchive& archive, const Type& type, void* object )
+{
+    if ( !archive.IsText() )
+    {
+        SerializeNeeded( archive, type, type.GetName(), object );
+        return true;
+    }
+    const auto serialize = [&]
+    {
+        if ( const char* const next = archive.NextChildName();
+             !next || UtfStringView( next ) != type.GetName() )
+            archive.Fail( UtfString( "no `" ) + type.GetName() + "`" );
+        archive.SerializeNamedValue( type, type.GetName(), object );
+    };
+    return archive.TrySerialize( serialize, false );
+}
+
 } // namespace Vorl

@@ -59,7 +59,7 @@ bool SerializerCustomizer::Serialize(
         {
             if ( m_archive.IsLoading() && m_archive.IsText() && !m_archive.HasValue( name ) )
                 return false;
-            if ( type.GetCustomSerializer()( m_archive, storage, name, type ) )
+            if ( CallSerializer( type.GetCustomSerializer(), type, name, storage, name ) )
                 return true;
         }
         if ( IsPlain( type ) )
@@ -68,7 +68,7 @@ bool SerializerCustomizer::Serialize(
     if ( m_archive.m_nestingDepth == cMaxDepth )
         m_archive.Fail( "too many values inside each other" );
     ++m_archive.m_nestingDepth;
-    const bool isThere = m_archive.BeginValue( name );
+    const bool isThere = m_archive.Open( name );
     if ( isThere && holding.kind == PT_VALUE )
         SerializeContent( type, name, storage );
     else if ( isThere && m_archive.IsLoading() )
@@ -80,11 +80,20 @@ bool SerializerCustomizer::Serialize(
     return isThere;
 }
 
+/// `ownName` is `name` where the serializer stores one value under it.
+bool SerializerCustomizer::CallSerializer(
+    CustomSerializer serializer, const Type& type, const char* name, void* storage, const char* ownName )
+{
+    const AskerScope scope( m_archive, std::uint32_t( type.GetHash() ), ownName );
+    return serializer( m_archive, storage, name, type );
+}
+
 /// What stands inside the entry of an object or container.
 void SerializerCustomizer::SerializeContent( const Type& type, const char* name, void* object )
 {
     const bool hasSerializer = type.GetCustomSerializer() && !( type.GetFlags() & TF_SELF_NAMED );
-    if ( hasSerializer && type.GetCustomSerializer()( m_archive, object, name, type ) )
+    if ( hasSerializer &&
+         CallSerializer( type.GetCustomSerializer(), type, name, object, m_archive.cInline ) )
         m_archive.LogUnknown( type );
     else if ( !type.GetAccessor() )
     {
@@ -104,6 +113,11 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
     for ( const Type* level = &type; level; level = level->GetBaseType() )
     {
         void* const part = type.ToBase( object, *level );
+        // That of a base stores also what its own bases have.
+        if ( level != &type && level->GetCustomSerializer() &&
+             CallSerializer(
+                 level->GetCustomSerializer(), *level, level->GetName(), part, m_archive.cInline ) )
+            return;
         for ( const auto& [key, field] : level->GetFields() )
         {
             if ( !field.IsStored() )
@@ -119,7 +133,7 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
                      m_archive.IsLoading() && m_archive.IsText() )
                     LogUnknownChoice( type, *level, field, storage );
             }
-            else if ( !serializer( m_archive, storage, name, *field.GetType() ) )
+            else if ( !CallSerializer( serializer, *field.GetType(), name, storage, name ) )
                 m_archive.Fail(
                     StringFormat( "Custom serialization function has failed, field name: %s, type name: %s",
                         field.GetName(), type.GetName() ) );

@@ -24,6 +24,8 @@ public:
     void SerializeFields( const Type& type, void* object );
 
 private:
+    bool CallSerializer(
+        CustomSerializer serializer, const Type& type, const char* name, void* storage, const char* ownName );
     void SerializeContent( const Type& type, const char* name, void* object );
     void LogUnknownChoice( const Type& type, const Type& level, const Field& field, const void* value ) const;
     void WritePointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );

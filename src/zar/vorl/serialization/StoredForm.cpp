@@ -31,6 +31,7 @@ public:
         if ( std::ranges::find( m_seen, &type ) != m_seen.end() )
             return;
         m_seen.push_back( &type );
+        Mix( type.GetCustomSerializer() != nullptr );
         if ( type.IsEnum() )
             Add( *type.GetEnumInfo().m_underlyingType );
         if ( const ContainerAccessor* const accessor = type.GetAccessor() )
@@ -46,19 +47,41 @@ public:
                     Mix( StringHash( field.GetName() ).GetHash() );
                     Mix( field.GetPointerKind() );
                     Mix( field.GetFlags() & FF_INLINE );
+                    Mix( field.GetCustomSerializer() != nullptr );
                     Add( *field.GetType() );
                 }
     }
 
-private:
     void Mix( std::uint32_t value ) { m_hash = ( m_hash ^ value ) * 16777619u; }
 
+private:
     std::uint32_t m_hash = StringHash::cEmptyText;
     SmallVector<const Type*, 32> m_seen;
 };
 
-/// Objects of derived types may stand in fields, too.
-void AddDerivedTypes( Vector<const Type*>& types )
+std::uint32_t CountEnumerators( const Type& type )
+{
+    return std::uint32_t( type.GetEnumInfo().m_values.size() );
+}
+
+/// The form of a type. That of an enumeration has the names and numbers of so many of its lowest values.
+std::uint32_t HashEntry( const Type& type, std::uint32_t enumeratorCount )
+{
+    FormHash hash;
+    hash.Add( type );
+    Vector<EnumInfo::Value> values = type.GetEnumInfo().m_values;
+    std::ranges::stable_sort( values, {}, &EnumInfo::Value::value );
+    values.resize( std::min<std::size_t>( values.size(), enumeratorCount ) );
+    for ( const EnumInfo::Value& value : values )
+    {
+        hash.Mix( StringHash( value.name ).GetHash() );
+        hash.Mix( std::uint32_t( value.value ) );
+    }
+    return hash.Get();
+}
+
+/// Objects of derived types may stand in fields, too. And enumerations change without their owners.
+void AddWhatMayStandInFields( Vector<const Type*>& types )
 {
     const Vector<const Type*> all = GetTypeRegistry().GetTypes();
     UnorderedSet<const Type*> known( types.begin(), types.end() );
@@ -67,10 +90,17 @@ void AddDerivedTypes( Vector<const Type*>& types )
         FormHash hash;
         hash.Add( *types[i] );
         for ( const Type* const base : hash.GetSeen() )
-            if ( base->IsSelfAware() && base->GetFlags() & TF_HAS_DERIVED && known.insert( base ).second )
+        {
+            const bool hasDerived = base->IsSelfAware() && base->GetFlags() & TF_HAS_DERIVED;
+            if ( !( hasDerived || CountEnumerators( *base ) > 0 ) || !known.insert( base ).second )
+                continue;
+            if ( !hasDerived )
+                types.push_back( base );
+            else
                 for ( const Type* const type : all )
                     if ( type != base && type->HasBase( base ) && known.insert( type ).second )
                         types.push_back( type );
+        }
     }
 }
 
@@ -85,28 +115,30 @@ std::uint32_t HashStoredForm( const Type& type )
 
 void SerializeForms( SerializationArchive& archive, Vector<const Type*> types )
 {
-    if ( archive.IsText() )
-        return;
-    AddDerivedTypes( types );
+    if ( !types.empty() )
+        AddWhatMayStandInFields( types );
     Vector<UtfString> names;
     Vector<std::uint32_t> forms;
+    Vector<std::uint32_t> enumeratorCounts;
     for ( const Type* const type : types )
     {
         names.push_back( type->GetName() );
-        forms.push_back( HashStoredForm( *type ) );
+        enumeratorCounts.push_back( CountEnumerators( *type ) );
+        forms.push_back( HashEntry( *type, enumeratorCounts.back() ) );
     }
     SerializeNeeded( archive, names );
     SerializeNeeded( archive, forms );
-    if ( names.size() != forms.size() )
+    SerializeNeeded( archive, enumeratorCounts );
+    if ( names.size() != forms.size() || names.size() != enumeratorCounts.size() )
         archive.Fail( "a type without a form" );
     for ( std::size_t i = 0; i < names.size(); ++i )
     {
         const Type* const type = GetTypeRegistry().FindTypeByName( names[i] );
         if ( !type )
             LogLostType( names[i] );
-        else if ( forms[i] != HashStoredForm( *type ) )
-            archive.Fail(
-                StringFormat( "the fields of `%s` have changed since this was saved", type->GetName() ) );
+        else if ( forms[i] != HashEntry( *type, enumeratorCounts[i] ) )
+            archive.Fail( StringFormat( "the %s of `%s` have changed since this was saved",
+                enumeratorCounts[i] > 0 ? "values" : "fields", type->GetName() ) );
     }
 }
 

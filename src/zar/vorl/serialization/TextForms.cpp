@@ -1,5 +1,6 @@
 #include <vorl/serialization/TextForms.h>
 
+#include <charconv>
 #include <cmath>
 
 #include <vorl/base/Lexical.h>
@@ -20,9 +21,15 @@ using Math::Vector3;
 
 constexpr float cDegreesPerRadian = 57.29578f;
 
-UtfString WriteNumbers( const Vector3& numbers )
+/// With three places, or with as many more as tell it from every other number.
+UtfString WriteNumber( float number )
 {
-    return StringFormat( "%.3f %.3f %.3f", numbers.x, numbers.y, numbers.z );
+    const UtfString text = StringFormat( "%.3f", number );
+    if ( float read = 0; ReadValue( text, read ) && read == number )
+        return text;
+    char exact[64];
+    return UtfStringView(
+        exact, std::to_chars( exact, std::end( exact ), number, std::chars_format::fixed ).ptr );
 }
 
 bool ReadNumbers( UtfStringView text, const char* name, Vector3& numbers )
@@ -70,7 +77,8 @@ std::optional<int> FindValue( const ValueNames& names, UtfStringView text, const
 bool SerializeVector3AsText( SerializationArchive& archive, Vector3& value, const char* name )
 {
     return SerializeText(
-        archive, name, [&] { return WriteNumbers( value ); },
+        archive, name,
+        [&] { return WriteNumber( value.x ) + " " + WriteNumber( value.y ) + " " + WriteNumber( value.z ); },
         [&]( UtfStringView text )
         {
             if ( !text.empty() )
@@ -81,7 +89,12 @@ bool SerializeVector3AsText( SerializationArchive& archive, Vector3& value, cons
 bool SerializeEulerOrientation( SerializationArchive& archive, Math::Quaternion& value, const char* name )
 {
     return SerializeText(
-        archive, name, [&] { return WriteNumbers( ToDegrees( value ) ); },
+        archive, name,
+        [&]
+        {
+            const Vector3 angles = ToDegrees( value );
+            return StringFormat( "%.3f %.3f %.3f", angles.x, angles.y, angles.z );
+        },
         [&]( UtfStringView text )
         {
             Vector3 angles;

@@ -214,6 +214,8 @@ bool TextSerializer::SerializePlainValue( const Type& type, const char* name, vo
     if ( !child )
         return false;
     const UtfString& text = child->second.GetValue();
+    if ( text.empty() && child->second.HasChildren() )
+        FailAt( *child, type );
     if ( NameToEnum( value, type, text ) )
         return true;
     std::optional<ReadingScope> scope; // what is logged of a number that goes on, as in "1,5", names the key
@@ -348,7 +350,10 @@ void TextSerializer::FailAt( const Child& child, const Type& type ) const
 {
     UtfString message = GetPlace();
     AppendPlace( message, m_nodes.back(), child );
-    message += StringFormat( ": `%s` is no %s", child.second.GetValue().c_str(), type.GetName() );
+    const UtfString& text = child.second.GetValue();
+    message += text.empty() && child.second.HasChildren()
+                   ? StringFormat( ": a block where a `%s` belongs", type.GetName() )
+                   : StringFormat( ": `%s` is no %s", text.c_str(), type.GetName() );
     throw SerializeException( std::move( message ) );
 }
 
