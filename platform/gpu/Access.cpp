@@ -142,6 +142,23 @@ void Access::Transition( ResourceId id, std::uint32_t before, std::uint32_t afte
     m_changed.push_back( resource );
 }
 
+void Access::CallUnlocked( const std::function<void()>& function )
+{
+    if ( !m_onCopyQueue )
+        return function();
+    std::vector<ResourceId> changed;
+    std::ranges::transform( m_changed, std::back_inserter( changed ), &Resource::id );
+    m_streamLock.unlock();
+    m_lock.unlock();
+    function();
+    m_lock.lock();
+    m_streamLock.lock();
+    m_changed.clear();
+    for ( const ResourceId id : changed )
+        if ( const auto found = m_device.m_resources.find( id ); found != m_device.m_resources.end() )
+            m_changed.push_back( found->second );
+}
+
 void Access::Complain( std::string_view purpose, const std::string& text )
 {
     m_device.Complain( std::string( purpose ) + ": " + text );

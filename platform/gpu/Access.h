@@ -38,6 +38,10 @@ public:
     /// For what needs the results of the submission: the function is called once it is done.
     void CallWhenDone( std::function<void()> function ) { m_calls.push_back( std::move( function ) ); }
 
+    /// On a copy queue, lets others in while a function works on memory that it holds itself. Pointers to resources
+    /// end there.
+    void CallUnlocked( const std::function<void()>& function );
+
     std::vector<std::function<void()>> TakeCalls() { return std::move( m_calls ); }
 
     bool IsStrict() const { return m_device.rules == Device::CallerKeepsOrder; }
@@ -46,8 +50,8 @@ public:
 
 private:
     Device& m_device;
-    const std::lock_guard<std::mutex> m_lock;
-    const std::lock_guard<std::recursive_mutex> m_streamLock{ Vulkan::GetStream().mutex };
+    std::unique_lock<std::mutex> m_lock;
+    std::unique_lock<std::recursive_mutex> m_streamLock{ Vulkan::GetStream().mutex };
     const bool m_onCopyQueue;
     std::vector<Resource*> m_changed;
     std::vector<std::function<void()>> m_calls;

@@ -1,5 +1,7 @@
 #include <platform/gpu/Pipeline.h>
 
+#include <algorithm>
+
 #include <platform/hlsl/Shader.h>
 
 namespace Gpu
@@ -8,7 +10,10 @@ namespace Gpu
 Program::Program( const Hlsl::Shader& shader, const Hlsl::Function& function, std::string_view code )
     : sourceName( shader.sourceName )
     , name( function.name )
-    , code( std::make_shared<const std::string>( code ) )
+    , countsVertices(
+          std::ranges::count( shader.inputs, D3D_NAME_VERTEX_ID, &Hlsl::Parameter::systemValue ) > 0 )
+    , codeHash( std::hash<std::string_view>()( code ) )
+    , spirv( std::make_shared<const Hlsl::Spirv>( shader.spirv ) )
 {
     for ( const Hlsl::Binding& binding : function.bindings )
     {

@@ -6,6 +6,7 @@ namespace Hlsl
 {
 struct Function;
 struct Shader;
+struct Spirv;
 } // namespace Hlsl
 
 namespace Gpu::Vulkan
@@ -73,8 +74,10 @@ struct Program
     std::string sourceName;
     std::string name; ///< of the entry point, export or hit group; empty where a stage has no program
     std::vector<Need> needs;
-    std::vector<Argument> recordArguments;   ///< what follows its identifier in a shader record
-    std::shared_ptr<const std::string> code; ///< as it was compiled; copies share it
+    std::vector<Argument> recordArguments; ///< what follows its identifier in a shader record
+    bool countsVertices = false;
+    std::size_t codeHash = 0;
+    std::shared_ptr<const Hlsl::Spirv> spirv; ///< copies share it
 };
 
 struct InputElement

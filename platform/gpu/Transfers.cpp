@@ -145,9 +145,14 @@ void Run( const Commands::CopyTexels& command, Access& access )
     const Vulkan::Used& used = to->contents.memory->used;
     Vulkan::GetStream().Wait(
         std::max( { used.lastRead, used.lastWrite, from->contents.memory->used.lastWrite } ) );
-    for ( unsigned slice = 0; slice < size.slices; ++slice )
-        for ( unsigned row = 0; row < size.rows; ++row )
-            std::memmove( target.At( row, slice ), source.At( row, slice ), size.bytes );
+    // A large picture takes longer than a frame.
+    access.CallUnlocked(
+        [&, held = std::array{ to->contents.memory, from->contents.memory }]
+        {
+            for ( unsigned slice = 0; slice < size.slices; ++slice )
+                for ( unsigned row = 0; row < size.rows; ++row )
+                    std::memmove( target.At( row, slice ), source.At( row, slice ), size.bytes );
+        } );
 }
 
 void Run( const Commands::ExchangeContents& command, Access& access )

@@ -63,6 +63,7 @@ public:
     }
 
     std::map<long long, std::set<int>> symbols;
+    std::string error;
 
 private:
     void visitSymbol( TIntermSymbol* symbol ) override { symbols[symbol->getId()]; }
@@ -80,6 +81,12 @@ private:
     {
         if ( node->getOp() == EOpFunctionCall )
             Follow( [node]( const TString& name ) { return name == node->getName(); } );
+        // Older shader models had the texture in the sampler.
+        if ( node->isSampling() &&
+             node->getSequence()[0]->getAsTyped()->getType().getSampler().isPureSampler() )
+            error = BeginError( node->getLoc() ) +
+                    "tex2D, texCUBE and their like are no longer there: declare a Texture2D or TextureCube "
+                    "beside the SamplerState, and call its Sample\n";
         return true;
     }
 
@@ -134,6 +141,11 @@ void AssignRegisters( std::vector<Binding>& bindings, const std::vector<Binding>
 
 } // namespace
 
+std::string BeginError( const TSourceLoc& place )
+{
+    return "ERROR: " + place.getStringNameOrNum( false ) + ':' + std::to_string( place.line ) + ": ";
+}
+
 std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
 {
     const TType& type = symbol.getType();
@@ -172,7 +184,8 @@ std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
     return binding;
 }
 
-std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::string& name )
+std::optional<Function> AnalyseFunction(
+    const TIntermediate& tree, const std::string& name, std::string& errors )
 {
     Uses uses( tree );
     if ( !tree.getTreeRoot() ||
@@ -181,6 +194,7 @@ std::optional<Function> AnalyseFunction( const TIntermediate& tree, const std::s
     for ( TIntermNode* node : GetGlobals( tree ) )
         if ( node->getAsAggregate() && node->getAsAggregate()->getOp() == EOpSequence )
             node->traverse( &uses ); // what static variables begin with
+    errors += uses.error;
 
     Function function{ name };
     std::vector<Binding> unused;

@@ -7,11 +7,15 @@ namespace glslang
 class TIntermediate;
 class TIntermSymbol;
 class TType;
+struct TSourceLoc;
 } // namespace glslang
 
 /// What the tree of a text that has been read tells about it.
 namespace Hlsl
 {
+
+/// The beginning of an error, as the reader writes it: "ERROR: reed.hlsl:3: ".
+std::string BeginError( const glslang::TSourceLoc& place );
 
 /// What a symbol binds, if anything. Its register is set only where the text names one.
 std::optional<Binding> DescribeBinding( const glslang::TIntermSymbol& symbol );
@@ -25,8 +29,9 @@ struct Passed
 
 std::vector<Passed> ListParameters( const glslang::TIntermediate& tree );
 
-/// Nothing when there is no function of that name.
-std::optional<Function> AnalyseFunction( const glslang::TIntermediate& tree, const std::string& name );
+/// Nothing when there is no function of that name. `errors` tell what it does that no card can.
+std::optional<Function> AnalyseFunction(
+    const glslang::TIntermediate& tree, const std::string& name, std::string& errors );
 
 /// Fills in the inputs and outputs of the entry point.
 void AnalyseParameters( const glslang::TIntermediate& tree, Shader& shader );

@@ -5,7 +5,6 @@
 #include <type_traits>
 
 #include <platform/hlsl/Shader.h>
-#include <platform/hlsl/Spirv.h>
 
 /// Values as bytes, and back: numbers, texts, lists, maps, and the structures whose fields are listed here.
 ///
@@ -40,7 +39,7 @@ auto GetFields( AnyOf<Function> auto& f )
 
 auto GetFields( AnyOf<Shader> auto& s )
 {
-    return std::tie( s.sourceName, s.target, s.functions, s.inputs, s.outputs );
+    return std::tie( s.sourceName, s.target, s.functions, s.inputs, s.outputs, s.spirv );
 }
 
 /// Without the function that opens files.
@@ -49,14 +48,9 @@ auto GetFields( AnyOf<Source> auto& s )
     return std::tie( s.text, s.name, s.entryPoint, s.target, s.rowMajor, s.defines, s.includesBeside );
 }
 
-auto GetFields( AnyOf<SpirvLayout> auto& l )
-{
-    return std::tie( l.set, l.firstBindings, l.inputs );
-}
-
 auto GetFields( AnyOf<Spirv> auto& s )
 {
-    return std::tie( s.words, s.outputs, s.errors );
+    return std::tie( s.words, s.set, s.firstBindings, s.outputs, s.inputs );
 }
 
 auto GetFields( auto& pair ) requires requires

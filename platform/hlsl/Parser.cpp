@@ -10,6 +10,8 @@
 #include <glslang/Public/ShaderLang.h>
 
 #include <platform/hlsl/Analysis.h>
+#include <platform/hlsl/Corrections.h>
+#include <platform/hlsl/Translation.h>
 
 namespace Hlsl
 {
@@ -336,6 +338,7 @@ public:
         setEnvTarget( glslang::EShTargetSpv, glslang::EShTargetSpv_1_0 );
         setEnvTargetHlslFunctionality1(); // keeps the semantics
         setNoStorageFormat( true );       // views tell it
+        setDxPositionW( true );
     }
 
 private:
@@ -389,30 +392,26 @@ bool Preprocess( Source& source, std::string& errors )
     return true;
 }
 
-std::unique_ptr<glslang::TShader> ReadTree( const Source& source, std::string& errors )
-{
-    auto pass = Pass::Begin( source, errors );
-    if ( pass && IsLibrary( source ) )
-        pass->setPreamble( cRayDeclarations );
-    if ( pass && !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
-    {
-        errors += pass->getInfoLog();
-        pass.reset();
-    }
-    return pass;
-}
-
 std::optional<Shader> Parse( const Source& source, std::string& errors )
 {
-    const auto pass = ReadTree( source, errors );
+    const auto pass = Pass::Begin( source, errors );
     if ( !pass )
         return std::nullopt;
+    const std::string prelude = IsLibrary( source ) ? cRayDeclarations : GetPrelude( source.text );
+    pass->setPreamble( prelude.c_str() );
+    if ( !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
+    {
+        errors += pass->getInfoLog();
+        return std::nullopt;
+    }
 
     Shader shader{ source.name, source.target };
     for ( const std::string& name :
         IsLibrary( source ) ? FindExports( source.text ) : std::vector{ source.entryPoint } )
     {
-        std::optional<Function> function = AnalyseFunction( *pass->getIntermediate(), name );
+        std::optional<Function> function = AnalyseFunction( *pass->getIntermediate(), name, errors );
+        if ( !errors.empty() )
+            return std::nullopt;
         if ( !function )
         {
             errors += "ERROR: " + source.name + ": '" + name + "': entrypoint not found\n";
@@ -427,6 +426,12 @@ std::optional<Shader> Parse( const Source& source, std::string& errors )
         shader.functions.push_back( std::move( *function ) );
     }
     AnalyseParameters( *pass->getIntermediate(), shader );
+    if ( shader.IsLibrary() )
+        return shader;
+    std::optional<Spirv> spirv = Translate( *pass, shader.functions.front(), errors );
+    if ( !spirv )
+        return std::nullopt;
+    shader.spirv = std::move( *spirv );
     return shader;
 }
 

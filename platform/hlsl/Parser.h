@@ -1,13 +1,6 @@
 #pragma once
 
-#include <memory>
-
 #include <platform/hlsl/Shader.h>
-
-namespace glslang
-{
-class TShader;
-}
 
 /// The two passes of the packaged reader of HLSL. Both tell in `errors` what is wrong, with file and line. It crashes
 /// on some texts and takes endless time or memory for others, so a new text is first read in a copy of this process.
@@ -22,10 +15,7 @@ void PrepareReader();
 /// Replaces the text by one that needs no includes, defines and options.
 bool Preprocess( Source& source, std::string& errors );
 
-/// Reads a preprocessed text, which has to live on. Null when that fails.
-std::unique_ptr<glslang::TShader> ReadTree( const Source& source, std::string& errors );
-
-/// Reads a preprocessed text and analyses it.
+/// Reads a preprocessed text, analyses it, and translates what is no library.
 std::optional<Shader> Parse( const Source& source, std::string& errors );
 
 } // namespace Hlsl

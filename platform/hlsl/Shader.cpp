@@ -12,7 +12,7 @@ namespace Hlsl
 namespace
 {
 
-// The container: this mark, the checksum of the rest in 16 characters, and then the preprocessed source and the shader.
+// The container: this mark, the checksum of the rest in 16 characters, and then the shader.
 constexpr std::string_view cMark = "DXBC";
 constexpr std::size_t cChecksumLength = 16;
 
@@ -96,25 +96,27 @@ std::optional<std::string> ParseInCopy( const Source& source, std::string& shade
     return errors;
 }
 
-/// Has the reader itself tell the line that it does not survive: an error stands there in place of the rest.
+/// Has the reader itself tell the line that it does not survive: an error stands there in place of the rest. Nothing
+/// when it survives all, and only the translation does not.
 std::optional<std::string> FindCrash( const Source& source )
 {
+    const std::string text = source.text + '\n';
     std::vector<std::size_t> lines{ 0 };
-    for ( std::size_t end = 0; ( end = source.text.find( '\n', end ) ) != source.text.npos; )
+    for ( std::size_t end = 0; ( end = text.find( '\n', end ) ) != text.npos; )
         lines.push_back( ++end );
     std::optional<std::string> found;
-    std::partition_point( lines.begin(), lines.end(),
+    const auto crash = std::partition_point( lines.begin(), lines.end(),
         [&]( std::size_t begin )
         {
             Source part = source;
-            part.text = source.text.substr( 0, begin ) + "#error this line crashes the compiler\n";
+            part.text = text.substr( 0, begin ) + "#error this line crashes the compiler\n";
             std::string shader;
             std::optional<std::string> errors = ParseInCopy( part, shader );
             if ( errors )
                 found = std::move( errors );
             return errors.has_value();
         } );
-    return found;
+    return crash == lines.end() ? std::nullopt : found;
 }
 
 } // namespace
@@ -155,28 +157,17 @@ Compiled Compile( const Source& source )
     if ( errors != "" )
         return { {},
             errors ? errors->substr( 0, errors->find( '\n' ) ) : "ERROR: " + source.name + ": " + cNoAnswer };
-    preprocessed.defines.clear();
-    const std::string rest = Pack( preprocessed ) + shader;
-    return { std::string( cMark ) + GetChecksum( rest ) + rest, {} };
-}
-
-std::optional<Contents> Unpack( std::string_view code )
-{
-    if ( !code.starts_with( cMark ) || code.size() < cMark.size() + cChecksumLength )
-        return std::nullopt;
-    std::string_view rest = code.substr( cMark.size() + cChecksumLength );
-    if ( code.substr( cMark.size(), cChecksumLength ) != GetChecksum( rest ) )
-        return std::nullopt;
-    Contents contents;
-    TakePacked( rest, contents.source );
-    TakePacked( rest, contents.shader );
-    return contents;
+    return { std::string( cMark ) + GetChecksum( shader ) + shader, {} };
 }
 
 std::optional<Shader> ReadCode( std::string_view code )
 {
-    std::optional<Contents> contents = Unpack( code );
-    return contents ? std::optional( std::move( contents->shader ) ) : std::nullopt;
+    if ( !code.starts_with( cMark ) || code.size() < cMark.size() + cChecksumLength )
+        return std::nullopt;
+    const std::string_view shader = code.substr( cMark.size() + cChecksumLength );
+    if ( code.substr( cMark.size(), cChecksumLength ) != GetChecksum( shader ) )
+        return std::nullopt;
+    return Unpacked<Shader>( shader );
 }
 
 } // namespace Hlsl

@@ -7,9 +7,10 @@
 #include <vector>
 
 #include <platform/com/Com.h>
+#include <platform/hlsl/Spirv.h>
 
-/// What stands behind both compilers. Compiled code is a checked container with the preprocessed text and what is known
-/// of it:
+/// What stands behind both compilers. Compiled code is a checked container with what is known of a program, and with its
+/// translation for Vulkan. So what compiles can also run:
 ///
 ///     const Compiled compiled = Compile( { .text = text, .entryPoint = "main", .target = "ps_5_0" } );
 ///     const std::optional<Shader> shader = ReadCode( compiled.code );
@@ -70,6 +71,7 @@ struct Shader
     std::vector<Function> functions; ///< the entry point, or the exports of a library
     std::vector<Parameter> inputs;
     std::vector<Parameter> outputs;
+    Spirv spirv;
 
     bool IsLibrary() const { return target.starts_with( "lib_" ); }
 };
@@ -96,15 +98,7 @@ struct Compiled
 
 Compiled Compile( const Source& source );
 
-/// What is in compiled code.
-struct Contents
-{
-    Source source; ///< with the preprocessed text
-    Shader shader;
-};
-
 /// Nothing for what is no such code, or damaged.
-std::optional<Contents> Unpack( std::string_view code );
 std::optional<Shader> ReadCode( std::string_view code );
 
 } // namespace Hlsl

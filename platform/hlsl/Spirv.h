@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <map>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace Hlsl
@@ -13,24 +12,20 @@ namespace Hlsl
 /// Where the values between two stages lie, by their semantics in capitals with their index, as "TEXCOORD0".
 using Locations = std::map<std::string, unsigned>;
 
-/// Where a translated shader finds what it reads.
-struct SpirvLayout
+/// A program of one stage for Vulkan, with the entry point "main". Its registers have a descriptor set for themselves.
+struct Spirv
 {
+    std::vector<std::uint32_t> words; ///< empty for a library
     unsigned set = 0;
     /// Bindings of the first registers b, t, u and s; the others follow, all elements of an array too.
     std::array<unsigned, 4> firstBindings{};
-    /// Of the vertices' elements, or the outputs of the stage before.
-    Locations inputs;
+    Locations outputs; ///< for the next stage; those of a pixel shader are its targets
+    /// Which of the words tell where its inputs lie; 0 for one that is not read after all.
+    std::map<std::string, std::size_t> inputs;
 };
 
-struct Spirv
-{
-    std::vector<std::uint32_t> words; ///< empty when it failed; the entry point is called "main"
-    Locations outputs;                ///< for the next stage; those of a pixel shader are its targets
-    std::string errors;               ///< one line, such as which input nothing writes
-};
-
-/// Translates compiled code of one stage for Vulkan. Registers are those that its reflection tells.
-Spirv Translate( std::string_view code, const SpirvLayout& layout );
+/// Lets a program find its inputs in the vertices' elements, or in the outputs of the stage before. Answers the first
+/// one that nobody writes, if any.
+std::string PlaceInputs( Spirv& spirv, const Locations& written );
 
 } // namespace Hlsl

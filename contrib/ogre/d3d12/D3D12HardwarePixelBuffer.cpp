@@ -25,6 +25,9 @@ D3D12HardwarePixelBuffer::D3D12HardwarePixelBuffer(
     , m_resource( texture.getResource()->weak_from_this() )
     , m_type( texture.getTextureType() )
     , m_subresource( subresource )
+    , m_smallerLevels( texture.generatesMips() && subresource % texture.GetLayout().levels == 0
+                           ? texture.GetLayout().levels - 1
+                           : 0 )
 {
     mSizeInBytes = PixelUtil::getMemorySize( mWidth, mHeight, mDepth, mFormat );
 }
@@ -48,9 +51,28 @@ void D3D12HardwarePixelBuffer::blitFromMemory( const PixelBox& source, const Box
     if ( source.getWidth() == 0 || source.getHeight() == 0 || source.getDepth() == 0 )
         return;
 
-    D3D12Gpu& gpu = *texture->getGpu();
+    write( *texture, m_subresource, source, destination );
+    if ( m_smallerLevels == 0 || destination.getSize() != getSize() )
+        return;
+    Image larger( mFormat, mWidth, mHeight );
+    PixelUtil::bulkPixelConversion( source, larger.getPixelBox() );
+    for ( UINT level = 1; level <= m_smallerLevels; ++level )
+    {
+        Image smaller( mFormat, std::max( mWidth >> level, 1u ), std::max( mHeight >> level, 1u ) );
+        Image::scale( larger.getPixelBox(), smaller.getPixelBox(), Image::FILTER_BILINEAR );
+        write(
+            *texture, m_subresource + level, smaller.getPixelBox(), Box( smaller.getPixelBox().getSize() ) );
+        larger = smaller;
+    }
+}
+
+void D3D12HardwarePixelBuffer::write(
+    D3D12Resource& texture, UINT subresource, const PixelBox& source, const Box& destination ) const
+{
+    const bool compressed = PixelUtil::isCompressed( mFormat );
+    D3D12Gpu& gpu = *texture.getGpu();
     const D3D12Footprint footprint( gpu.getD3D12Device(),
-        describeTexture2D( texture->get()->GetDesc().Format, source.getWidth(), source.getHeight(),
+        describeTexture2D( texture.get()->GetDesc().Format, source.getWidth(), source.getHeight(),
             D3D12_RESOURCE_FLAG_NONE ),
         0 );
     const UINT rowPitch = footprint.layout.Footprint.RowPitch;
@@ -70,9 +92,9 @@ void D3D12HardwarePixelBuffer::blitFromMemory( const PixelBox& source, const Box
     staging->fenceValue = gpu.getRenderQueue().runLater(
         [&]( D3D12Recording& recording )
         {
-            const D3D12_TEXTURE_COPY_LOCATION to = locateSubresource( texture->get(), m_subresource );
+            const D3D12_TEXTURE_COPY_LOCATION to = locateSubresource( texture.get(), subresource );
             const D3D12_TEXTURE_COPY_LOCATION from = footprint.in( staging->resource.Get() );
-            recording.require( *texture, D3D12_RESOURCE_STATE_COPY_DEST );
+            recording.require( texture, D3D12_RESOURCE_STATE_COPY_DEST );
             recording.getList().CopyTextureRegion(
                 &to, destination.left, destination.top, 0, &from, nullptr );
         } );

@@ -29,6 +29,8 @@ D3D12RenderWindow::D3D12RenderWindow( RenderBackend& backend, D3D12Gpu& gpu, con
         factory.MakeWindowAssociation( m_handle, DXGI_MWA_NO_WINDOW_CHANGES | DXGI_MWA_NO_ALT_ENTER ) );
     checkHResult( chain.As( &m_flipChain ) );
     m_swapChain = chain;
+    setDepthBufferPool( cUnsharedPool );
+    setStencilWanted( true );
     placeOnDesktop();
     applyWindowMode();
     logMode( "RenderWindow create:", true );

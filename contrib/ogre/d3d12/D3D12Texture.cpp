@@ -70,6 +70,7 @@ void D3D12Texture::CreateResource( const Vorl::TextureLevels* pixels )
     const D3D12_CLEAR_VALUE black{ layout.format };
     m_resource = m_gpu.createResource( D3D12_HEAP_TYPE_DEFAULT, describeResource(),
         D3D12_RESOURCE_STATE_COMMON, mName, IsRenderTarget() ? &black : nullptr );
+    m_generatesMips = !pixels && layout.levels > 1 && Vorl::CanBeDrawnInto( layout.format );
     if ( pixels )
     {
         Vorl::Vector<D3D12_SUBRESOURCE_DATA> subresources;

@@ -25,6 +25,9 @@ public:
 
     D3D12_CPU_DESCRIPTOR_HANDLE getShaderResourceView() const { return m_view; }
 
+    /// Whether what is written later gets its smaller levels with the first one.
+    bool generatesMips() const { return m_generatesMips; }
+
     /// Null for a face or a level that it does not have.
     const HardwarePixelBufferSharedPtr& getBuffer( std::size_t face = 0, std::size_t level = 0 ) override;
 
@@ -43,6 +46,7 @@ private:
 
     D3D12Gpu& m_gpu; ///< a texture that outlives it is not loaded again
     D3D12ResourcePtr m_resource;
+    bool m_generatesMips = false;
     D3D12_CPU_DESCRIPTOR_HANDLE m_view{};
 };
 

@@ -60,6 +60,11 @@ const String& getProgramNames( const PipelineStateDesc&, const HlslProgram& prog
     return program.getName();
 }
 
+bool isPlace( const HlslCode::Parameter& output )
+{
+    return strcasecmp( output.semantic.c_str(), "SV_Position" ) == 0;
+}
+
 /// Throws where one reads what nothing before it writes. A card may draw anything then.
 template<class Request>
 void checkStages( const Request& request )
@@ -81,6 +86,10 @@ void checkStages( const Request& request )
                             std::to_string( input.index ) + ", which " + program->getName() + " reads" );
             former = program;
         }
+    const HlslProgram* last = request.geometryProgram ? request.geometryProgram : request.vertexProgram;
+    if ( last && std::ranges::none_of( last->getCode()->outputs, isPlace ) )
+        OGRE_EXCEPT( Exception::ERR_INVALIDPARAMS,
+            last->getName() + " does not tell where to draw: its place has to be an SV_Position" );
 }
 
 void checkStages( const PipelineStateDesc&, const HlslProgram& ) {}

@@ -255,12 +255,12 @@ void Painter::BindSets( const PipelineVariants& pipeline, VkPipelineBindPoint po
             }
             vkUpdateDescriptorSets( GetContext().device, unsigned( count ), writes.data(), 0, nullptr );
         }
-        vkCmdBindDescriptorSets( m_stream.GetCommands(), point, pipeline.layout, GetSet( Stage( stage ) ), 1,
-            &bound.set, 0, nullptr );
+        vkCmdBindDescriptorSets(
+            m_stream.GetCommands(), point, pipeline.layout, shader->set, 1, &bound.set, 0, nullptr );
     }
 }
 
-void Painter::BindVertices( const Supplies& supplies )
+void Painter::BindVertices( const Supplies& supplies, unsigned first )
 {
     BoundVertices vertices;
     unsigned count = 0;
@@ -268,9 +268,10 @@ void Painter::BindVertices( const Supplies& supplies )
         if ( const auto& [elements, buffer] = supplies.vertices[slot]; buffer )
         {
             const Memory::Part part = GetPart( *buffer, elements.address );
+            const VkDeviceSize skipped = std::min( first * elements.stride, elements.size );
             vertices.buffers[slot] = part.buffer;
-            vertices.offsets[slot] = part.offset;
-            vertices.sizes[slot] = elements.size;
+            vertices.offsets[slot] = part.offset + skipped;
+            vertices.sizes[slot] = elements.size - skipped;
             vertices.strides[slot] = elements.stride;
             count = slot + 1;
         }
@@ -341,7 +342,11 @@ std::string Painter::Draw( const Supplies& supplies, const Commands::Draw& draw 
         vkCmdBindPipeline( commands, VK_PIPELINE_BIND_POINT_GRAPHICS, variant );
     }
     BindSets( *pipeline, VK_PIPELINE_BIND_POINT_GRAPHICS );
-    BindVertices( supplies );
+    // Vulkan counts vertices from the beginning of their buffers, and Direct3D those of each draw from 0.
+    const int base = draw.indexed ? draw.baseVertex : int( draw.first );
+    const int skipped =
+        supplies.pipeline->GetProgram( Stage::Vertex ).countsVertices ? std::max( base, 0 ) : 0;
+    BindVertices( supplies, unsigned( skipped ) );
     SetArea( supplies );
     if ( draw.indexed )
     {
@@ -349,10 +354,10 @@ std::string Painter::Draw( const Supplies& supplies, const Commands::Draw& draw 
         const Memory::Part part = GetPart( *supplies.indices.buffer, indices.address );
         vkCmdBindIndexBuffer( commands, part.buffer, part.offset,
             indices.stride == 4 ? VK_INDEX_TYPE_UINT32 : VK_INDEX_TYPE_UINT16 );
-        vkCmdDrawIndexed( commands, draw.count, draw.instances, draw.first, draw.baseVertex, 0 );
+        vkCmdDrawIndexed( commands, draw.count, draw.instances, draw.first, base - skipped, 0 );
     }
     else
-        vkCmdDraw( commands, draw.count, draw.instances, draw.first, 0 );
+        vkCmdDraw( commands, draw.count, draw.instances, unsigned( base - skipped ), 0 );
     return error;
 }
 

@@ -113,7 +113,7 @@ private:
     void Note( std::size_t first );
     void Render( const Targets& targets );
     void BindSets( const PipelineVariants& pipeline, VkPipelineBindPoint point );
-    void BindVertices( const Supplies& supplies );
+    void BindVertices( const Supplies& supplies, unsigned first );
     void SetArea( const Supplies& supplies );
     void ForgetOldBatch();
 

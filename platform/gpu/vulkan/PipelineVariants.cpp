@@ -120,7 +120,7 @@ PipelineVariants::PipelineVariants( const Pipeline& pipeline )
     sets.fill( s_empty );
     for ( std::size_t stage = 0; stage < cStageCount; ++stage )
         if ( shaders[stage] )
-            sets[GetSet( Stage( stage ) )] = shaders[stage]->layout;
+            sets[shaders[stage]->set] = shaders[stage]->layout;
     const VkPipelineLayoutCreateInfo info{ .sType = VK_STRUCTURE_TYPE_PIPELINE_LAYOUT_CREATE_INFO,
         .setLayoutCount = computes ? 1 : cGraphicsSets,
         .pSetLayouts = sets.data() };
@@ -217,7 +217,10 @@ VkPipeline PipelineVariants::Create( const Pipeline& pipeline, const Kind& kind 
     for ( unsigned slot = 0; slot < cMaxTargets; ++slot )
         if ( kind.targets[slot] )
             targetCount = slot + 1;
-    const std::vector blending( targetCount, GetBlending( fixed ) );
+    std::vector blending( targetCount, GetBlending( fixed ) );
+    if ( !shaders[std::size_t( Stage::Pixel )] )
+        for ( VkPipelineColorBlendAttachmentState& target : blending )
+            target.colorWriteMask = 0; // nobody says what
     const VkPipelineColorBlendStateCreateInfo blend{
         .sType = VK_STRUCTURE_TYPE_PIPELINE_COLOR_BLEND_STATE_CREATE_INFO,
         .attachmentCount = targetCount,

@@ -37,11 +37,6 @@ std::map<Key, std::weak_ptr<const Shader>>& GetShaders()
 
 } // namespace
 
-unsigned GetSet( Stage stage )
-{
-    return stage == Stage::Compute ? 0 : unsigned( stage );
-}
-
 VkShaderStageFlagBits GetFlag( Stage stage )
 {
     constexpr VkShaderStageFlagBits cFlags[] = { VK_SHADER_STAGE_VERTEX_BIT, VK_SHADER_STAGE_FRAGMENT_BIT,
@@ -53,7 +48,7 @@ std::shared_ptr<const Shader> Shader::Find(
     const Program& program, Stage stage, const Hlsl::Locations& inputs )
 {
     auto& shaders = GetShaders();
-    const Key key( std::hash<std::string>()( program.code ? *program.code : "" ), stage, inputs );
+    const Key key( program.codeHash, stage, inputs );
     if ( const auto found = shaders.find( key ); found != shaders.end() )
         if ( auto shader = found->second.lock() )
             return shader;
@@ -66,25 +61,14 @@ std::shared_ptr<const Shader> Shader::Find(
 Shader::Shader( const Program& program, Stage stage, const Hlsl::Locations& inputs )
 {
     const VkDevice device = GetContext().device;
-
-    // The registers of each kind follow those of the kind before.
-    Hlsl::SpirvLayout spirvLayout{ .set = GetSet( stage ), .inputs = inputs };
-    std::array<unsigned, cRegisterKinds> counts{};
-    for ( const Program::Need& need : program.needs )
-    {
-        unsigned& count = counts[std::size_t( need.kind )];
-        count = std::max( count, need.slot + 1 );
-    }
-    for ( std::size_t kind = 1; kind < cRegisterKinds; ++kind )
-        spirvLayout.firstBindings[kind] = spirvLayout.firstBindings[kind - 1] + counts[kind - 1];
-
-    // The translation gives each element of an array a binding of its own.
+    Hlsl::Spirv spirv = program.spirv ? *program.spirv : Hlsl::Spirv();
+    set = spirv.set;
     std::vector<VkDescriptorSetLayoutBinding> bindings;
     for ( const Program::Need& need : program.needs )
     {
-        const unsigned binding = spirvLayout.firstBindings[std::size_t( need.kind )] + need.slot;
-        bindings.push_back( { binding, GetType( need ), 1, VkShaderStageFlags( GetFlag( stage ) ) } );
-        places.push_back( { binding, GetType( need ) } );
+        places.push_back( { spirv.firstBindings[std::size_t( need.kind )] + need.slot, GetType( need ) } );
+        bindings.push_back(
+            { places.back().binding, places.back().type, 1, VkShaderStageFlags( GetFlag( stage ) ) } );
     }
     const VkDescriptorSetLayoutCreateInfo layoutInfo{
         .sType = VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO,
@@ -93,11 +77,13 @@ Shader::Shader( const Program& program, Stage stage, const Hlsl::Locations& inpu
     Check(
         vkCreateDescriptorSetLayout( device, &layoutInfo, nullptr, &layout ), "vkCreateDescriptorSetLayout" );
 
-    Hlsl::Spirv spirv = Hlsl::Translate( program.code ? *program.code : "", spirvLayout );
-    outputs = std::move( spirv.outputs );
-    error = std::move( spirv.errors );
-    if ( spirv.words.empty() )
+    if ( const std::string unwritten = Hlsl::PlaceInputs( spirv, inputs ); !unwritten.empty() )
+        error = "nothing writes its input " + unwritten;
+    else if ( spirv.words.empty() )
+        error = "it has no code";
+    if ( !error.empty() )
         return;
+    outputs = std::move( spirv.outputs );
     const VkShaderModuleCreateInfo info{ .sType = VK_STRUCTURE_TYPE_SHADER_MODULE_CREATE_INFO,
         .codeSize = spirv.words.size() * sizeof( spirv.words[0] ),
         .pCode = spirv.words.data() };

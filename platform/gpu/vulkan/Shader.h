@@ -9,7 +9,7 @@
 namespace Gpu::Vulkan
 {
 
-/// A program for Vulkan, which all pipelines with it share. Each stage has a descriptor set of its own.
+/// A program for Vulkan, which all pipelines with it share.
 class Shader
 {
 public:
@@ -30,13 +30,11 @@ public:
 
     VkShaderModule module = nullptr;
     VkDescriptorSetLayout layout = nullptr;
+    unsigned set = 0;          ///< the number of its descriptor set
     std::vector<Place> places; ///< for each need of the program
     Hlsl::Locations outputs;
     std::string error; ///< why there is no module
 };
-
-/// The number of a stage's descriptor set.
-unsigned GetSet( Stage stage );
 
 VkShaderStageFlagBits GetFlag( Stage stage );
 

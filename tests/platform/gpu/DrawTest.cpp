@@ -53,11 +53,13 @@ struct Draws : testing::Test
         return { *shader, shader->functions.front(), compiled.code };
     }
 
-    SetPipeline Paint( const std::string& pixelProgram )
+    SetPipeline Paint( const std::string& pixelProgram, const char* vertexProgram = cWhole,
+        std::vector<InputElement> inputs = {} )
     {
-        Pipeline pipeline;
-        pipeline.programs[std::size_t( Stage::Vertex )] = Compile( cWhole, "vs_5_0" );
-        pipeline.programs[std::size_t( Stage::Pixel )] = Compile( pixelProgram, "ps_5_0" );
+        Pipeline pipeline{ .inputs = std::move( inputs ) };
+        pipeline.programs[std::size_t( Stage::Vertex )] = Compile( vertexProgram, "vs_5_0" );
+        if ( !pixelProgram.empty() )
+            pipeline.programs[std::size_t( Stage::Pixel )] = Compile( pixelProgram, "ps_5_0" );
         pipeline.fixed.writeMask = 0xF;
         return { device->AddPipeline( std::move( pipeline ) ) };
     }
@@ -141,6 +143,32 @@ TEST_F( Draws, ReadWhatOthersHaveDrawn )
         Clear{ View( *other ), {}, 0xF, RenderTarget } );
     EXPECT_THAT( Read( *copy ), Each( 0xFFFF00FF ) );
     EXPECT_THAT( Read( *other ), Each( 0u ) );
+}
+
+TEST_F( Draws, CountTheirVerticesFrom0WhereverTheyLie )
+{
+    constexpr unsigned cSkipped = 2;
+    const auto vertices = MakeUpload( { 0, 0, 0, 0, -1, 1, 3, 1, -1, -3 } );
+    const auto indices = device->CreateResource( { .heap = Heap::Upload, .width = 8 } );
+    const std::uint16_t numbers[] = { 0, 1, 2 };
+    std::memcpy( indices->GetBytes(), numbers, sizeof( numbers ) );
+    const SetPipeline paint = Paint( "float4 main() : SV_Target { return float4( 0, 1, 0, 1 ); }",
+        "float4 main( float2 place : PLACE, uint id : SV_VertexID ) : SV_Position "
+        "{ return id < 3 ? float4( place, 0, 1 ) : 0; }",
+        { { .semantic = "PLACE", .format = DXGI_FORMAT_R32G32_FLOAT } } );
+    for ( const Draw& draw : { Draw{ false, 3, 1, cSkipped, 0 }, Draw{ true, 3, 1, 0, cSkipped } } )
+    {
+        Submit( Clear{ View( *target ), {}, 0xF, RenderTarget }, paint,
+            SetVertexBuffer{ 0, { vertices->GetAddress(), 40, 8 } },
+            SetIndexBuffer{ { indices->GetAddress(), 6, 2 } }, draw );
+        EXPECT_THAT( Read( *target ), Each( 0xFF00FF00 ) ) << draw.indexed;
+    }
+}
+
+TEST_F( Draws, LeaveColoursAloneWithoutAPixelProgram )
+{
+    Submit( Paint( "" ), cDraw );
+    EXPECT_THAT( Read( *target ), Each( 0u ) );
 }
 
 TEST_F( Draws, AreLeftOutWhereOnlyTheEngineCounts )

@@ -3,7 +3,6 @@
 #include <spirv-tools/libspirv.hpp>
 
 #include <platform/hlsl/Shader.h>
-#include <platform/hlsl/Spirv.h>
 
 using namespace Hlsl;
 using testing::HasSubstr;
@@ -13,17 +12,17 @@ using testing::UnorderedElementsAre;
 namespace
 {
 
-Spirv TranslateText( const std::string& text, const char* target, const Locations& inputs )
+Spirv Translate( const std::string& text, const char* target )
 {
     const Compiled compiled = Compile( { text, "test.hlsl", "Main", target } );
     EXPECT_EQ( compiled.errors, "" );
-    return Translate( compiled.code, { .firstBindings = { 0, 32, 64, 96 }, .inputs = inputs } );
+    return ReadCode( compiled.code ).value_or( Shader() ).spirv;
 }
 
 /// What Vulkan would say against it.
 std::string FindFault( const Spirv& spirv )
 {
-    std::string fault = spirv.errors;
+    std::string fault;
     spvtools::SpirvTools tools( SPV_ENV_VULKAN_1_3 );
     tools.SetMessageConsumer( [&]( spv_message_level_t, const char*, const spv_position_t&,
                                   const char* message ) { fault += message; } );
@@ -71,29 +70,44 @@ TEST( HlslToSpirv, IsValidForAllThatProgramsReadAndWrite )
                 uint old; InterlockedAdd( counts[id.xy], 1u, old ); bytes.Store( 4, old );
                 typed[index] = list[index].y; list[index] = shared_[63 - index]; picture[id.xy] = 1;
             } )" } };
-    const Locations inputs{
-        { "POSITION0", 0 }, { "ROWS0", 1 }, { "ROWS1", 2 }, { "KIND0", 3 }, { "PLACE0", 4 } };
     for ( const auto& [target, text] : programs )
-        EXPECT_EQ( FindFault( TranslateText( text, target, inputs ) ), "" ) << target;
+        EXPECT_EQ( FindFault( Translate( text, target ) ), "" ) << target;
 }
 
 TEST( HlslToSpirv, MatchesStagesBySemantic )
 {
-    const Spirv vertex = TranslateText( R"(
+    const Spirv vertex = Translate( R"(
         struct Corner { float4 place : SV_Position; float3x4 space : texcoord4; float2 uv : TEXCOORD; };
         Corner Main( float4 place : POSITION ) { Corner corner = { place, (float3x4)0, place.xy }; return corner; } )",
-        "vs_5_0", { { "POSITION0", 0 } } );
+        "vs_5_0" );
     EXPECT_THAT( vertex.outputs, UnorderedElementsAre( Pair( "TEXCOORD4", 0 ), Pair( "TEXCOORD5", 1 ),
                                      Pair( "TEXCOORD6", 2 ), Pair( "TEXCOORD0", 3 ) ) );
 
-    const Spirv pixel = TranslateText(
-        "float4 Main( float2 uv : TEXCOORD0 ) : SV_Target2 { return uv.xyxy; }", "ps_5_0", vertex.outputs );
+    Spirv pixel = Translate(
+        "float4 Main( float4 idle : TEXCOORD4, float2 uv : TEXCOORD0 ) : SV_Target2 { return uv.xyxy; }",
+        "ps_5_0" );
+    EXPECT_EQ( PlaceInputs( pixel, vertex.outputs ), "" );
     EXPECT_EQ( FindFault( pixel ), "" );
+    EXPECT_EQ( pixel.words.at( pixel.inputs.at( "TEXCOORD0" ) ), 3u );
+    EXPECT_EQ( pixel.inputs.at( "TEXCOORD4" ), 0u );
     EXPECT_THAT( pixel.outputs, UnorderedElementsAre( Pair( "SV_TARGET2", 2 ) ) );
+    EXPECT_EQ( PlaceInputs( pixel, { { "TEXCOORD4", 0 } } ), "TEXCOORD0" );
+}
 
-    const Spirv unfed =
-        TranslateText( "float4 Main( float2 uv : TEXCOORD0, float4 c : COLOR1 ) : SV_Target { return c; }",
-            "ps_5_0", vertex.outputs );
-    EXPECT_TRUE( unfed.words.empty() );
-    EXPECT_EQ( unfed.errors, "test.hlsl: Main: nothing writes its input COLOR1" );
+TEST( HlslToSpirv, WhatNoCardCanRunIsRefusedInWordsThatHelp )
+{
+    const std::pair<std::string, const char*> cases[] = {
+        { "sampler2D map;\nfloat4 Main() : SV_Target { return tex2D( map, 0.5 ); }",
+            "test.hlsl:2: tex2D, texCUBE and their like are no longer there" },
+        { "Texture2D maps[4]; uint which; float4 Look( Texture2D map ) { return map.Load( 0 ); }\n"
+          "float4 Main() : SV_Target { return Look( maps[which] ); }",
+            "test.hlsl:2: a function cannot be given" },
+        { "float4 Main( uniform Texture2D map ) : SV_Target { return map.Load( 0 ); }",
+            "'map' is given by nobody" } };
+    for ( const auto& [text, error] : cases )
+    {
+        const Compiled compiled = Compile( { text, "test.hlsl", "Main", "ps_5_0" } );
+        EXPECT_EQ( compiled.code, "" );
+        EXPECT_THAT( compiled.errors, HasSubstr( error ) );
+    }
 }

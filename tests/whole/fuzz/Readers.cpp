@@ -8,7 +8,6 @@
 
 #include <contrib/ogre/texture/TextureFile.h>
 #include <platform/hlsl/Shader.h>
-#include <platform/hlsl/Spirv.h>
 #include <platform/video/TheoraReader.h>
 #include <platform/xaudio2/Host.h>
 #include <support/Converter.h>
@@ -298,22 +297,12 @@ void Compile( FrameByFrameGame&, const Sample& source )
     constexpr std::pair<const char*, const char*> cPrograms[] = {
         { "Place", "vs_5_0" }, { "Paint", "ps_5_0" }, { "main", "ps_5_0" } };
     for ( const auto& [entryPoint, target] : cPrograms )
-    {
-        const Hlsl::Compiled compiled = Hlsl::Compile( { .text = source.bytes,
+        Hlsl::Compile( { .text = source.bytes,
             .name = source.name,
             .entryPoint = entryPoint,
             .target = target,
             .include = []( const std::string& name )
             { return ReadWholeFile( SAMPLES "game/data/" + name ); } } );
-        if ( const std::optional<Hlsl::Shader> shader = Hlsl::ReadCode( compiled.code ) )
-        {
-            Hlsl::SpirvLayout layout{ .firstBindings = { 0, 10'000, 20'000, 30'000 } };
-            for ( const Hlsl::Parameter& input : shader->inputs )
-                layout.inputs[input.semantic + std::to_string( input.index )] =
-                    unsigned( layout.inputs.size() );
-            Hlsl::Translate( compiled.code, layout );
-        }
-    }
 }
 
 /// A font and what text is drawn with.

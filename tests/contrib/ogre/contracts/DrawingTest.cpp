@@ -366,6 +366,15 @@ TEST_P( Drawing, ComputeProgramsWriteTexturesAndBuffers )
     EXPECT_EQ( work.at( 2 ).Get( "counts" ).As<std::uint32_t>().at( 0 ), 1u );
 }
 
+TEST_P( Drawing, APlaceThatTheCardDoesNotSeeIsReported )
+{
+    PipelineStateDesc state = Describe();
+    state.vertexProgram = &AddProgram( Stage::Vertex, "float4 main() : POSITION { return 1; }" );
+    EXPECT_EQ(
+        backend->createPipelineState( state, nullptr, target, RenderOperation::OT_TRIANGLE_LIST ), nullptr );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "its place has to be an SV_Position" ) ) );
+}
+
 TEST_P( Drawing, AMisspeltShaderGivesOneClearLine )
 {
     const HlslProgram& program =

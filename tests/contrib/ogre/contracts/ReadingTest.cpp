@@ -56,13 +56,27 @@ FOR_EACH_RENDER_SYSTEM( Reading );
 
 } // namespace
 
-TEST_P( Reading, ProgramsMayUseOnlySomeOfTheirRegistersAndArrays )
+TEST_P( Reading, ProgramsMayTakeTexturesAsTheyLike )
 {
     DrawWindow* window = OpenWindow( 4, 4 );
     for ( const char* fragment : { "Texture2D other : register( t0 ); Texture2D map : register( t1 ); "
                                    "float4 main() : SV_Target { return map.Load( int3( 0, 0, 0 ) ); }",
               "Texture2D maps[3]; SamplerState first : register( s0 ); SamplerState second : register( s1 ); "
-              "float4 main() : SV_Target { return maps[1].Sample( second, float2( 0, 0 ) ); }" } )
+              "float4 main() : SV_Target { return maps[1].Sample( second, float2( 0, 0 ) ); }",
+              "Texture2D maps[3]; SamplerState plain; "
+              "float4 look( uniform int from ) "
+              "{ float4 sum = 0; for ( int i = from; i < 3; ++i ) sum += maps[i].Sample( plain, 0 ); return "
+              "sum; } "
+              "float4 main() : SV_Target { return look( 0 ) - look( 2 ) - float4( 1, 0, 0, 1 ); }",
+              "Texture2D maps[3]; SamplerState plain; float4 main( float4 at : SV_Position ) : SV_Target "
+              "{ float4 sum = 0; for ( int i = 0; i < 3; ++i ) "
+              "{ if ( i != 1 ) continue; if ( at.x < 0 ) break; sum += maps[i].Sample( plain, 0 ); } return "
+              "sum; }",
+              "Texture2D maps[3]; SamplerState plain; float4 main( float4 at : SV_Position ) : SV_Target "
+              "{ return maps[at.x > 0].Sample( plain, 0 ); }",
+              "Texture2D maps[3]; SamplerState plain; float4 main() : SV_Target { float4 sum = 0; "
+              "for ( int x = 0; x < 2; ++x ) for ( int y = 0; y < 2; ++y ) "
+              "sum += maps[1].Sample( plain, 0, int2( x, y ) ) / 4; return sum; }" } )
     {
         const PipelineStateDesc look = Describe( fragment, cCovering );
         Submit(
@@ -75,6 +89,47 @@ TEST_P( Reading, ProgramsMayUseOnlySomeOfTheirRegistersAndArrays )
             } );
         EXPECT_THAT( GetPixels( *window ), Each( 0xFF00FF00 ) ) << fragment;
     }
+}
+
+TEST_P( Reading, APixelKnowsItsDistance )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    const PipelineStateDesc look = Describe( "float4 main( float4 at : SV_Position ) : SV_Target "
+                                             "{ return float4( 0, abs( at.w - 4 ) < 0.01, 0, 1 ); }",
+        "float4 main( uint id : SV_VertexID ) : SV_Position "
+        "{ return 4 * float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, 0, 1 ); }" );
+    Submit( [&]( RenderContext& context ) { Cover( context, window, look ); } );
+    EXPECT_THAT( GetPixels( *window ), Each( 0xFF00FF00 ) );
+}
+
+TEST_P( Reading, FromAfarATextureLooksAsItWasWritten )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    const TexturePtr map = MakeTexture( "map", TU_STATIC, 4, TEX_TYPE_2D, 2 );
+    std::vector<std::uint32_t> pixels( 16, 0xFF00FF00 );
+    map->getBuffer()->blitFromMemory( PixelBox( 4, 4, 1, PF_A8B8G8R8, pixels.data() ) );
+    const auto look = [&]( const char* level )
+    {
+        const PipelineStateDesc state =
+            Describe( "Texture2D map; SamplerState plain; float4 main() : SV_Target "
+                      "{ return map.SampleLevel( plain, 0, " +
+                          std::string( level ) + " ); }",
+                cCovering );
+        Submit(
+            [&]( RenderContext& context )
+            {
+                context.setTexture( 0, Stage::Fragment, map );
+                Cover( context, window, state );
+            } );
+        return GetPixels( *window );
+    };
+    EXPECT_THAT( look( "1" ), Each( 0xFF00FF00 ) );
+    EXPECT_THAT( look( "2" ), Each( 0xFF00FF00 ) );
+
+    pixels.assign( 4, 0xFF0000FF );
+    map->getBuffer( 0, 1 )->blitFromMemory( PixelBox( 2, 2, 1, PF_A8B8G8R8, pixels.data() ) );
+    EXPECT_THAT( look( "1" ), Each( 0xFF0000FF ) );
+    EXPECT_THAT( look( "2" ), Each( 0xFF00FF00 ) );
 }
 
 TEST_P( Reading, HillsComeFromATextureThatTheVertexProgramSamples )

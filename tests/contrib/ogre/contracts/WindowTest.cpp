@@ -48,6 +48,14 @@ TEST_P( Windows, WhatIsClearedIsReadBackAndShown )
     }
 }
 
+TEST_P( Windows, TheyShareTheirDepthWithNoTextureAndHaveAStencil )
+{
+    const DrawWindow* window = OpenWindow( target->getWidth(), target->getHeight() );
+    ASSERT_TRUE( window->getDepthBuffer() );
+    EXPECT_NE( window->getDepthBuffer(), target->getDepthBuffer() );
+    EXPECT_TRUE( window->getDepthBuffer()->hasStencil() );
+}
+
 TEST_P( Windows, AChangeOfTheDesktopsModeIsNoFailure )
 {
     DrawWindow* window = OpenWindow( 8, 8 );
@@ -115,7 +123,7 @@ TEST_P( Windows, AnotherThreadChangesSizeModeAndFocusWhileFramesAreDrawn )
                     window->resize( 30, 20, turn % 3 == 0, turn % 7 == 0 );
                 turn % 4 == 0 ? window->notifyFocusLost() : window->notifyFocusGained();
                 window->placeOnDesktop();
-                std::this_thread::yield();
+                std::this_thread::sleep_for( std::chrono::microseconds( 200 ) );
             }
         } );
     for ( unsigned frame = 0; frame < 300; ++frame )

@@ -395,7 +395,8 @@ TEST_F( D3D12Contexts, WhatTheCardRefusesIsReportedAndOnlyALostOneEndsTheProgram
         reports.TakeAssertions(), ElementsAre( HasSubstr( "Cannot assemble D3D12 high-level shader " ) ) );
 
     PipelineStateDesc misplaced;
-    misplaced.vertexProgram = &AddProgram( Stage::Fragment, "float4 main() : SV_Target { return 1; }" );
+    misplaced.vertexProgram = misplaced.fragmentProgram =
+        &AddProgram( Stage::Vertex, "float4 main() : SV_Position { return 1; }" );
     const auto ask = [&]( DrawOperation::Type type )
     { return backend->createPipelineState( misplaced, nullptr, nullptr, type ); };
     EXPECT_EQ( ask( RenderOperation::OT_LINE_LIST ), nullptr );

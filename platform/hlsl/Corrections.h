@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+namespace glslang
+{
+class TIntermediate;
+}
+
+/// The reader takes some of HLSL for what it means in another language. This sets it right, before and after reading.
+namespace Hlsl
+{
+
+/// Functions in HLSL that go in front of a preprocessed text, in place of the reader's own. One that the text defines
+/// itself is left out.
+std::string GetPrelude( const std::string& text );
+
+/// Changes the tree of a program of one stage.
+void Correct( glslang::TIntermediate& tree );
+
+} // namespace Hlsl

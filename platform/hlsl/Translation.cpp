@@ -1,0 +1,306 @@
+#include <platform/hlsl/Translation.h>
+
+#include <algorithm>
+#include <span>
+
+#include <glslang/MachineIndependent/localintermediate.h>
+#include <glslang/Public/ShaderLang.h>
+#include <glslang/SPIRV/GlslangToSpv.h>
+#include <glslang/SPIRV/spirv.hpp>
+#include <spirv-tools/optimizer.hpp>
+
+#include <platform/hlsl/Analysis.h>
+#include <platform/hlsl/Corrections.h>
+#include <platform/hlsl/SpirvConstants.h>
+#include <platform/hlsl/TextureArrays.h>
+
+namespace Hlsl
+{
+namespace
+{
+
+using namespace glslang;
+
+constexpr auto cLinkOptions =
+    EShMessages( EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgSuppressWarnings );
+
+/// The numbers of their descriptor sets.
+constexpr std::pair<EShLanguage, unsigned> cSets[] = {
+    { EShLangVertex, 0 }, { EShLangFragment, 1 }, { EShLangGeometry, 2 }, { EShLangCompute, 0 } };
+
+std::string GetName( const Parameter& parameter )
+{
+    return parameter.semantic + std::to_string( parameter.index );
+}
+
+/// Tells every mention of a symbol where it lies. It has to go over the tree twice.
+class Placing : public TIntermTraverser
+{
+public:
+    struct Place
+    {
+        unsigned set = TQualifier::layoutSetEnd;
+        unsigned binding = TQualifier::layoutBindingEnd;
+        unsigned location = TQualifier::layoutLocationEnd;
+    };
+
+    std::map<long long, Place> places;
+    std::string misplaced; ///< the last thing that is used and lies nowhere
+
+private:
+    bool visitAggregate( TVisit, TIntermAggregate* node ) override
+    {
+        if ( node->getOp() >= EOpImageAtomicAdd && node->getOp() <= EOpImageAtomicStore )
+            if ( const TIntermSymbol* image = node->getSequence()[0]->getAsSymbolNode() )
+                m_counters.insert( image->getId() );
+        return true;
+    }
+
+    void visitSymbol( TIntermSymbol* symbol ) override
+    {
+        TQualifier& qualifier = symbol->getWritableType().getQualifier();
+        qualifier.semanticName = nullptr; // would ask for an extension that Vulkan does not know
+        const auto place = places.find( symbol->getId() );
+        if ( place == places.end() )
+        {
+            if ( qualifier.isUniformOrBuffer() )
+                misplaced = symbol->getName().c_str();
+            return;
+        }
+        qualifier.layoutSet = place->second.set;
+        qualifier.layoutBinding = place->second.binding;
+        qualifier.layoutLocation = place->second.location;
+        if ( qualifier.storage == EvqBuffer )
+            qualifier.layoutPacking = ElpScalar;
+        if ( m_counters.contains( symbol->getId() ) ) // Vulkan has to know the format of these
+            qualifier.layoutFormat = symbol->getType().getSampler().type == EbtInt ? ElfR32i : ElfR32ui;
+    }
+
+    std::set<long long> m_counters;
+};
+
+void ForEachInstruction( std::vector<std::uint32_t>& words, const auto& function )
+{
+    constexpr std::size_t cHeaderWords = 5;
+    for ( std::size_t at = cHeaderWords; at < words.size(); at += words[at] >> spv::WordCountShift )
+        function( spv::Op( words[at] & spv::OpCodeMask ),
+            std::span( words ).subspan( at, words[at] >> spv::WordCountShift ) );
+}
+
+/// What remains of a division has the sign of the dividend in HLSL, and that of the divisor in the reader's language.
+void CorrectRemainders( std::vector<std::uint32_t>& words )
+{
+    ForEachInstruction( words,
+        []( spv::Op operation, std::span<std::uint32_t> instruction )
+        {
+            if ( operation == spv::OpFMod || operation == spv::OpSMod )
+                instruction[0] += ( operation == spv::OpFMod ? spv::OpFRem : spv::OpSRem ) - operation;
+        } );
+}
+
+void UnrollAllLoops( std::vector<std::uint32_t>& words )
+{
+    ForEachInstruction( words,
+        []( spv::Op operation, std::span<std::uint32_t> instruction )
+        {
+            if ( operation == spv::OpLoopMerge )
+                instruction[3] = spv::LoopControlUnrollMask;
+        } );
+}
+
+class Translator
+{
+public:
+    Translator( TShader& shader, const Function& function )
+        : m_function( function )
+    {
+        m_program.addShader( &shader );
+    }
+
+    /// Answers what is wrong, if anything.
+    std::string Run( EShLanguage stage )
+    {
+        if ( !m_program.link( cLinkOptions ) )
+            return m_program.getInfoLog();
+
+        // It takes its memory from where the program does.
+        TIntermediate& tree = *m_program.getIntermediate( stage );
+        Correct( tree );
+        result.set = std::ranges::find( cSets, stage, &std::pair<EShLanguage, unsigned>::first )->second;
+        Placing placing;
+        PlaceParameters( tree, placing );
+        const auto constants = PlaceBindings( tree, placing );
+        for ( int pass = 0; pass < 2; ++pass )
+            tree.getTreeRoot()->traverse( &placing );
+        if ( !placing.misplaced.empty() )
+            return "ERROR: '" + placing.misplaced +
+                   "' is given by nobody: declare it outside of the function";
+        tree.setEntryPointName( "main" );
+
+        // Textures are taken from an array by constants alone, and so are offsets into them.
+        std::vector<std::uint32_t> words = Generate( tree, constants );
+        std::string fault = Legalise( words );
+        if ( !fault.empty() )
+        {
+            UnrollAllLoops( words );
+            fault = Legalise( words );
+        }
+        if ( !fault.empty() && BranchByElement( tree ) )
+        {
+            words = Generate( tree, constants );
+            UnrollAllLoops( words );
+            fault = Legalise( words );
+        }
+        if ( fault.empty() )
+        {
+            FindInputs();
+            return {};
+        }
+        const TIntermBinary* access = FindVariableAccess( tree );
+        return access ? BeginError( access->getLoc() ) +
+                            "a function cannot be given what a variable picks from an array of textures or "
+                            "samplers: give it the index"
+                      : "ERROR: the card cannot run this: " + fault;
+    }
+
+    Spirv result;
+
+private:
+    static std::vector<std::uint32_t> Generate(
+        const TIntermediate& tree, const std::map<unsigned, const Variable*>& constants )
+    {
+        std::vector<std::uint32_t> words;
+        GlslangToSpv( tree, words );
+        PackSpirv( words, constants );
+        CorrectRemainders( words );
+        return words;
+    }
+
+    /// Inputs get one location after another, until it is known who writes them.
+    void PlaceParameters( const TIntermediate& tree, Placing& placing )
+    {
+        unsigned nextInput = 0, nextOutput = 0;
+        for ( const Passed& passed : ListParameters( tree ) )
+        {
+            const TQualifier& qualifier = passed.symbol->getType().getQualifier();
+            if ( qualifier.builtIn != EbvNone )
+                continue;
+            const auto rows = unsigned( passed.rows.size() );
+            unsigned location = 0;
+            if ( qualifier.isPipeInput() )
+            {
+                location = std::exchange( nextInput, nextInput + rows );
+                m_inputs[location] = GetName( passed.rows.front() );
+            }
+            else
+            {
+                const unsigned next = std::exchange( nextOutput, nextOutput + rows );
+                location =
+                    passed.rows.front().systemValue == D3D_NAME_TARGET ? passed.rows.front().index : next;
+                for ( unsigned row = 0; const Parameter& parameter : passed.rows )
+                    result.outputs[GetName( parameter )] = location + row++;
+            }
+            placing.places[passed.symbol->getId()].location = location;
+        }
+    }
+
+    /// Answers the constant buffers by their bindings. What is not used, or is not there for programs, goes.
+    std::map<unsigned, const Variable*> PlaceBindings( const TIntermediate& tree, Placing& placing )
+    {
+        const auto getKind = []( const Binding& binding )
+        { return std::string_view( "btus" ).find( binding.GetRegisterKind() ); };
+        std::array<unsigned, 4> counts{};
+        for ( const Binding& binding : m_function.bindings )
+            counts[getKind( binding )] = std::max( counts[getKind( binding )], binding.slot + binding.count );
+        for ( std::size_t kind = 1; kind < counts.size(); ++kind )
+            result.firstBindings[kind] = result.firstBindings[kind - 1] + counts[kind - 1];
+
+        std::map<unsigned, const Variable*> constants;
+        TIntermSequence& symbols = tree.findLinkerObjects()->getSequence();
+        std::erase_if( symbols,
+            [&]( TIntermNode* node )
+            {
+                const TIntermSymbol& symbol = *node->getAsSymbolNode();
+                const std::optional<Binding> binding = DescribeBinding( symbol );
+                if ( !binding )
+                    return symbol.getType().getQualifier().isUniformOrBuffer();
+                const auto used = std::ranges::find_if( m_function.bindings,
+                    [&]( const Binding& other ) {
+                        return other.name == binding->name &&
+                               other.GetRegisterKind() == binding->GetRegisterKind();
+                    } );
+                if ( used == m_function.bindings.end() )
+                    return true;
+                const unsigned place = result.firstBindings[getKind( *used )] + used->slot;
+                placing.places[symbol.getId()] = { result.set, place };
+                if ( !used->constants.members.empty() )
+                    constants[place] = &used->constants;
+                return false;
+            } );
+        return constants;
+    }
+
+    /// HLSL allows more than Vulkan, such as textures that functions are given. Answers what stays wrong.
+    std::string Legalise( const std::vector<std::uint32_t>& words )
+    {
+        std::string fault;
+        const auto listen = [&fault]( spv_message_level_t, const char*, const spv_position_t&,
+                                const char* text ) { fault = text; };
+        spvtools::Optimizer optimizer( SPV_ENV_VULKAN_1_0 );
+        optimizer.SetMessageConsumer( listen );
+        optimizer.RegisterLegalizationPasses();
+        optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
+        optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
+        // The names of semantics in structures go.
+        optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() );
+        spvtools::OptimizerOptions options;
+        options.set_run_validator( false );
+        if ( !optimizer.Run( words.data(), words.size(), &result.words, options ) )
+            return fault.empty() ? "it is too complicated" : fault;
+
+        spvtools::SpirvTools tools( SPV_ENV_VULKAN_1_3 );
+        tools.SetMessageConsumer( listen );
+        spvtools::ValidatorOptions rules;
+        rules.SetScalarBlockLayout( true );
+        return tools.Validate( result.words.data(), result.words.size(), rules ) ? "" : fault;
+    }
+
+    void FindInputs()
+    {
+        std::set<std::uint32_t> variables;
+        ForEachInstruction( result.words,
+            [&]( spv::Op operation, std::span<const std::uint32_t> instruction )
+            {
+                if ( operation == spv::OpVariable && instruction[3] == spv::StorageClassInput )
+                    variables.insert( instruction[2] );
+            } );
+        for ( const auto& [location, name] : m_inputs )
+            result.inputs[name] = 0;
+        ForEachInstruction( result.words,
+            [&]( spv::Op operation, std::span<const std::uint32_t> instruction )
+            {
+                if ( operation == spv::OpDecorate && instruction[2] == spv::DecorationLocation &&
+                     variables.contains( instruction[1] ) )
+                    result.inputs[m_inputs.at( instruction[3] )] =
+                        std::size_t( &instruction[3] - result.words.data() );
+            } );
+    }
+
+    const Function& m_function;
+    TProgram m_program;
+    std::map<unsigned, std::string> m_inputs; ///< by their locations
+};
+
+} // namespace
+
+std::optional<Spirv> Translate( TShader& shader, const Function& function, std::string& errors )
+{
+    Translator translator( shader, function );
+    const std::string fault = translator.Run( shader.getStage() );
+    if ( fault.empty() )
+        return std::move( translator.result );
+    errors += fault + '\n';
+    return std::nullopt;
+}
+
+} // namespace Hlsl

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include <platform/hlsl/Shader.h>
+
+namespace glslang
+{
+class TShader;
+}
+
+namespace Hlsl
+{
+
+/// Translates what has been read of one stage for Vulkan, which changes the tree. Registers are those of its function.
+/// Nothing when the card cannot run it; `errors` then tell why.
+std::optional<Spirv> Translate( glslang::TShader& shader, const Function& function, std::string& errors );
+
+} // namespace Hlsl
