@@ -2,6 +2,7 @@
 
 #include <vorl/config/ConfigVarRegistry.h>
 #include <vorl/gui/navigation/GuiSliderNode.h>
+#include <vorl/input/MouseCursorManager.h>
 
 namespace
 {
@@ -98,6 +99,57 @@ TEST_F( GuiFocus, AMenuThatOpensOverTheGameHasItsDefaultSelected )
     EXPECT_EQ( GetSelected( OpenPair() ), "a" );
 }
 
+TEST_F( GuiFocus, AMouseThatOnlyRestsThereSelectsNothing )
+{
+    MouseCursorManager::Instance()->GetGamepadPointer().Rest(); // as when the program starts
+    Tick();
+    GuiNavMachine& machine = OpenPair();
+    Move( 20, 120 );
+    EXPECT_EQ( GetSelected( machine ), "a" );
+    Move( 21, 120 );
+    EXPECT_EQ( GetSelected( machine ), "b" );
+}
+
+TEST_F( GuiFocus, AScreenWithoutAnythingToPressLeavesTheGameItsInputs )
+{
+    const auto game = AddGame();
+    const auto isHeard = [&]
+    {
+        Hold( VK_RETURN, true );
+        const bool isActive = game->IsActionActive( "use" );
+        Hold( VK_RETURN, false );
+        return isActive;
+    };
+    OpenPair();
+    const auto show = [&]( bool isShown )
+    {
+        for ( const char* id : { "a", "b" } )
+            screen->FindChild( id )->SetVisible( isShown );
+        Tick();
+    };
+    show( false );
+    EXPECT_TRUE( isHeard() );
+    show( true );
+    EXPECT_FALSE( isHeard() );
+    EXPECT_EQ( pressed, "a" );
+    gui.GetScene().Remove( *screen );
+
+    OpenPair( "shortcuts { Accept b }" );
+    show( false );
+    EXPECT_FALSE( isHeard() );
+    EXPECT_EQ( pressed, "ab" );
+}
+
+TEST_F( GuiFocus, AScreenThatThePointerHasOpenedHighlightsWhatItIsOn )
+{
+    WritePopup( "pointed.gui" );
+    OpenGraph( Widget( "a", 500, 500 ), "a button { popup_gui_id pointed; popup_confirmation_node y }" );
+    Click( 520, 520 );
+    Tick();
+    ASSERT_TRUE( gui.FindScreen( "pointed" ) );
+    EXPECT_EQ( GetSelected( gui.FindScreen( "pointed" )->GetNavMachine() ), "y" );
+}
+
 TEST_F( GuiFocus, KeysGetASelectionBackFromThePointerAndFromRemovedNodes )
 {
     GuiNavMachine& machine = OpenPair();
@@ -164,6 +216,35 @@ TEST_F( GuiFocus, KeysReachOnlyWhatIsShown )
     Press( VK_RETURN );
     EXPECT_EQ( pressed, "bd" );
     EXPECT_EQ( show( "b", true ), "b" );
+}
+
+TEST_F( GuiFocus, TheNearestThatIsShownGetsTheSelectionOfAHiddenRow )
+{
+    std::string rows, nodes;
+    for ( int i = 0; i < 6; ++i )
+    {
+        const std::string id( 1, char( 'a' + i ) );
+        rows += Widget( id, 0, i * 50, i == 1 ? "visible 0;" : "" );
+        nodes += id + " button {" + ( i > 0 ? " up " + std::string( 1, char( 'a' + i - 1 ) ) + ";" : "" ) +
+                 ( i < 5 ? " down " + std::string( 1, char( 'a' + i + 1 ) ) : "" ) + "}";
+    }
+    GuiNavMachine& machine = OpenGraph( rows, nodes );
+    Watch( machine );
+    for ( const char* id : { "a", "c", "d" } )
+    {
+        screen->FindChild( id )->SetVisible( false );
+        Press( VK_RETURN );
+    }
+    EXPECT_EQ( pressed, "cde" );
+}
+
+TEST_F( GuiFocus, WhatIsEnabledAgainWhileItIsSelectedShowsThat )
+{
+    GuiNavMachine& machine = OpenGraph( Widget( "a", 0, 0, Quad( "disabled" ) ), "a button" );
+    auto& button = *machine.Find<GuiButtonNode>( "a" );
+    button.SetState( GUI_BUTTON_STATE_DISABLED );
+    button.SetState( GUI_BUTTON_STATE_NEUTRAL );
+    EXPECT_TRUE( button.IsSelected() && screen->FindItemByPath( "a.neutral_selected" )->IsVisible() );
 }
 
 TEST_F( GuiFocus, WhatIsDisabledOnlyRaisesItsEvent )

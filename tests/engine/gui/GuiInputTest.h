@@ -24,6 +24,9 @@ struct GuiInputTest
     : GuiDevices
     , GuiTest
 {
+    /// The first place of the mouse is no movement.
+    GuiInputTest() { Move( 1279, 719 ); }
+
     void Tick( float seconds = 0.01f )
     {
         input.Update( seconds );
@@ -55,7 +58,7 @@ struct GuiInputTest
     void Click( float x, float y )
     {
         Move( x, y );
-        Press( MOUSE_LEFT );
+        Press( clickKey );
     }
 
     void Wheel( float steps )
@@ -113,6 +116,7 @@ struct GuiInputTest
                     } );
     }
 
+    std::uint32_t clickKey = MOUSE_LEFT; ///< or that of a pad
     GuiRootGroup* screen = nullptr;
     std::string pressed;
 };

@@ -74,31 +74,67 @@ TEST_F( GuiNavigation, APadAloneWorksTheMenu )
     WorkMenu( PAD_DPAD_DOWN, PAD_DPAD_RIGHT, PAD_RIGHT_SHOULDER, PAD_A, PAD_B );
 }
 
-TEST_F( GuiNavigation, TheMouseAloneWorksTheMenu )
+TEST_F( GuiNavigation, ThePointerOfAMouseOrAPadAloneWorksTheMenu )
 {
-    OpenMenu();
-    Move( 510, 210 );
-    Hold( MOUSE_LEFT, true );
-    Move( 900, 230 );
-    Hold( MOUSE_LEFT, false );
-    Move( 510, 270 );
-    EXPECT_NEAR( GetScroll(), -40, 0.1 );
-    Wheel( -1 );
-    EXPECT_EQ( GetScroll(), -80 );
-    Click( 561, 255 );
-    EXPECT_EQ( volume->GetValue(), 0 );
-    Click( 800, 220 );
-    Click( 600, 270 );
-    Click( 610, 270 );
-    EXPECT_TRUE( password->IsEditing() );
-    Click( 50, 50 );
-    EXPECT_FALSE( password->IsEditing() );
-    Click( 350, 360 );
-    Click( 700, 420 );
-    EXPECT_TRUE( gui.FindScreen( "menu" ) && !gui.FindScreen( "confirm" ) );
-    Click( 350, 360 );
-    Click( 500, 420 );
-    EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+    for ( const std::uint32_t key : { MOUSE_LEFT, PAD_A } )
+    {
+        clickKey = key;
+        OpenMenu();
+        Move( 510, 210 );
+        Hold( key, true );
+        Move( 900, 230 );
+        Hold( key, false );
+        Move( 510, 270 );
+        EXPECT_NEAR( GetScroll(), -40, 0.1 );
+        Wheel( -1 );
+        EXPECT_EQ( GetScroll(), -80 );
+        Click( 561, 255 );
+        EXPECT_EQ( volume->GetValue(), 0 );
+        Click( 800, 220 );
+        Click( 600, 270 );
+        Type( "ab" );
+        Click( 569, 270 );
+        EXPECT_TRUE( password->IsEditing() );
+        Type( "c" );
+        EXPECT_EQ( password->GetText(), "cab" );
+        Click( 50, 50 );
+        EXPECT_FALSE( password->IsEditing() );
+        Click( 350, 360 );
+        Click( 700, 420 );
+        EXPECT_TRUE( gui.FindScreen( "menu" ) && !gui.FindScreen( "confirm" ) );
+        Click( 350, 360 );
+        Click( 500, 420 );
+        EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+    }
+}
+
+TEST_F( GuiNavigation, KeysWorkTheMenuWhereverThePointerRests )
+{
+    for ( float x = 310; x < 980; x += 40 )
+        for ( const float y : { 210.0f, 220.0f, 250.0f, 270.0f, 360.0f } )
+        {
+            SCOPED_TRACE( testing::Message() << x << ", " << y );
+            Move( 1279, 719 );
+            OpenMenu();
+            Click( 1279, 719 );
+            Move( x, y );
+            Press( VK_UP, 9 );
+            Press( VK_PRIOR, 2 );
+            Press( VK_DOWN, 4 );
+            volume->SetValue( 0.3f );
+            Press( VK_RIGHT, 3 );
+            EXPECT_FLOAT_EQ( volume->GetValue(), 0.6f );
+            Press( VK_RETURN );
+            EXPECT_FLOAT_EQ( volume->GetValue(), 0.6f );
+            Press( VK_NEXT );
+            Press( VK_RETURN );
+            EXPECT_TRUE( password->IsEditing() );
+            Press( VK_ESCAPE );
+            Press( VK_DOWN );
+            Press( VK_RETURN, 2 ); // "quit" and "yes"
+            EXPECT_TRUE( gui.GetScene().GetScreens().empty() );
+            gui.CloseScreen( "menu" );
+        }
 }
 
 TEST_F( GuiNavigation, TheMenuFadesInAndHeldDirectionsRepeat )
@@ -159,21 +195,25 @@ TEST_F( GuiNavigation, NoMisspeltWordStaysSilent )
 {
     const std::string states = " neutral { type quad } neutral_selected { type quad }";
     Open( "a { type group; widht 5; AnimationGroups { go { thsi } } scripts { OnShow { gui_play_anim \"this "
-          "go\" } }" +
+          "go\" set_visible this } OnHdie { wait 1 } }" +
               states +
               "} l { type image; material missing } m { type image; material missing } f { type group;" +
+              states +
+              "} s { type group; mask { type group; content_group { type group } } vertical_scroll_bar { "
+              "type group };" +
               states +
               "} t { type text_line; style { font ariel; char_heihgt 3; color \"1,2\" } } q { type quad; "
               "tooltip { gui_idd x } } w { type imgae }",
         "prioritty 3; shortcuts { Cancel bakc; Accpet a } navigation { default_id aa; nodes { a button { "
         "dwon f; up ff;"
-        "scripts { OnSelct { wait 1 } } } f text_edit } }" );
+        "scripts { OnSelct { wait 1 } } } f text_edit; s scroll_list } }" );
     Frame();
     const Texts lines = reports.TakeLines();
-    for ( const char* told : { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
-              "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`",
-              "`1,2` is no colour", "`gui_idd`", "imgae", "`prioritty`", "no node 'bakc'", "Accpet",
-              "no node 'aa'", "`dwon`", "no node 'ff'", "`OnSelct`" } )
+    for ( const char* told :
+        { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
+            "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`", "`1,2` is no colour",
+            "`gui_idd`", "imgae", "`prioritty`", "no node 'bakc'", "Accpet", "no node 'aa'", "`dwon`",
+            "no node 'ff'", "`OnSelct`", "`OnHdie`", "`set_visible", "no 'bar'" } )
         EXPECT_EQ( std::ranges::count_if(
                        lines, [&]( const std::string& line ) { return line.find( told ) != line.npos; } ),
             1 )

@@ -280,11 +280,11 @@ TEST_F( GuiScreens, ButtonsMeanTheSavedGameThatWasChosenAndNotThoseOnTheWay )
     EXPECT_EQ( saves->GetArea().GetContent().GetOffset().y, 0 );
     Hold( MOUSE_LEFT, false );
 
-    Press( VK_DOWN, 2 );
+    Press( VK_DOWN, 2 ); // from the one that lay under "yes"
     Press( VK_RIGHT );
     EXPECT_EQ( GetSelected( screen->GetNavMachine() ), "buttons.load" );
-    EXPECT_EQ( getMarked(), "save 5" );
-    EXPECT_EQ( saves->GetChosen()->GetPath(), "save 5" );
+    EXPECT_EQ( getMarked(), "save 8" );
+    EXPECT_EQ( saves->GetChosen()->GetPath(), "save 8" );
 }
 
 TEST_F( GuiScreens, AnInventoryTellsWhatIsInItsSlots )

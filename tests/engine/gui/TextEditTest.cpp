@@ -145,6 +145,48 @@ TEST_F( GuiTextEdit, AnEditHasAllKeysUntilItEnds )
     EXPECT_EQ( pressed, "fff" );
 }
 
+TEST_F( GuiTextEdit, ALineThatIsTypedWithinAFrameArrivesWhole )
+{
+    GuiNavMachine& machine =
+        OpenGraph( Field( "f", 0 ) + Widget( "send", 0, 100 ), "f text_edit; send button" );
+    GuiTextEditNode& field = *machine.Find<GuiTextEditNode>( "f" );
+    Texts sent;
+    const auto send = [&]
+    {
+        sent.push_back( field.GetText().c_str() );
+        field.SetText( "" );
+        return false;
+    };
+    const auto queue = [&]( std::uint32_t key )
+    {
+        for ( const bool down : { true, false } )
+            input.DispatchKey(
+                { key == MOUSE_LEFT ? INPUT_DEVICE_MOUSE : INPUT_DEVICE_KEYBOARD }, key, down );
+    };
+    const auto type = [&]( const char* text ) { input.Dispatch( TextEvent{ text, text } ); };
+    for ( const char* path : { "f", "send" } )
+        machine.Find<GuiButtonNode>( path )->GetActivationCallbacks().Add( send );
+
+    Press( VK_RETURN );
+    sent.clear(); // its press began the edit
+    type( "hello" );
+    queue( VK_RETURN );
+    Tick( 0.5f );
+    EXPECT_FALSE( field.IsEditing() );
+
+    // The edit may also begin in that frame.
+    Tick( 0.5f );
+    queue( VK_RETURN );
+    type( "wor" );
+    Tick( 0.5f );
+    type( "ld" );
+    input.Dispatch( MouseMoveEvent{ 0.01f, 0.15f, 1, 1 } );
+    queue( MOUSE_LEFT );
+    Tick( 0.5f );
+    EXPECT_EQ( sent, ( Texts{ "hello", "", "world" } ) );
+    EXPECT_EQ( field.GetText(), "" );
+}
+
 TEST_F( GuiTextEdit, AnEditEndsWhenAnotherBeginsOrItsFieldGoes )
 {
     GuiNavMachine& machine = OpenGraph(

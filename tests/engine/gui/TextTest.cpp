@@ -117,6 +117,24 @@ TEST_F( GuiTextTest, TheDictionaryFollowsItsFiles )
     g_languages.ResetToDefault();
 }
 
+TEST_F( GuiTextTest, TheDictionaryReadsWhatSpreadsheetsWrite )
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "key,german\rsaying,Ja\r", "Ja" },
+        { "key, german\nsaying, \"Ja, gern\"\n", "Ja, gern" },
+        { "key,german\r\nsaying,\"Spielst\xE4nde\r\nf\xFCr 5 \x80\"\r\n", "Spielstände\nfür 5 €" },
+    };
+    for ( const auto& [file, saying] : cases )
+    {
+        ASSERT_TRUE( Dictionary::Instance()->SetFile( "spreadsheet/localizations.csv", file ) );
+        UtfString text;
+        EXPECT_TRUE( Dictionary::Instance()->FindTranslation( "saying", text, "german" ) );
+        EXPECT_EQ( text, saying );
+    }
+    EXPECT_EQ( reports.TakeAssertions(),
+        Texts{ "Line 2 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8" } );
+}
+
 TEST_F( GuiTextTest, AnEditedStyleIsThatOfTheNextItem )
 {
     Write( "loud.textstyle", "char_height 20\n" );

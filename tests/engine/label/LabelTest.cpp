@@ -126,6 +126,13 @@ TEST_F( Labels, FollowTheCameraAndTheirComponentBelowAllScreens )
     EXPECT_EQ( gui.GetScene().GetScreens().front().get(), system->FindScreen( lower ) );
     EXPECT_EQ( gui.GetScene().GetScreens().back().get(), menu );
 
+    // One that is sorted anew goes on as it was.
+    const GuiRootGroup* const label = system->FindScreen( ent );
+    world->GetComponent<GuiComponent>( ent )->order = 0;
+    Draw();
+    EXPECT_EQ( system->FindScreen( ent ), label );
+    EXPECT_EQ( gui.GetScene().GetScreens().front().get(), label );
+
     world->GetComponent<CameraComponent>( camera )->desc.active = false;
     EXPECT_EQ( Draw(), std::nullopt );
 }
@@ -295,7 +302,12 @@ TEST_F( Labels, FollowTheirFileUnlessItIsBroken )
 
     EXPECT_FALSE( reports.TakeAssertions().empty() );
     edit( "no_width 1" );
-    EXPECT_TRUE( Eventually( [&] { return !reports.TakeAssertions().empty(); } ) );
+    EXPECT_TRUE( Eventually(
+        [&]
+        {
+            return testing::Value(
+                reports.TakeAssertions(), testing::Contains( testing::HasSubstr( "data is broken" ) ) );
+        } ) );
     ResourceManager::Instance()->LoadLatest( "edited", GetTypeHash<GuiFile>() );
     EXPECT_EQ( Draw(), wide );
     reports.TakeAssertions();

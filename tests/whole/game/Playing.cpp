@@ -41,8 +41,6 @@ TEST_P( WholeGame, TheMenuIsWorkedWithThePad )
         {
             EXPECT_EQ( ReadMenu( "title" ), "The yard" );
             EXPECT_TRUE( game.WaitUntil( [&] { return !game.Watch().empty(); } ) );
-            game.Press( XINPUT_GAMEPAD_DPAD_DOWN );
-            game.Press( XINPUT_GAMEPAD_A ); // there is no saved game
             for ( const auto button :
                 { XINPUT_GAMEPAD_DPAD_DOWN, XINPUT_GAMEPAD_DPAD_DOWN, XINPUT_GAMEPAD_A } )
                 game.Press( button );
@@ -52,7 +50,7 @@ TEST_P( WholeGame, TheMenuIsWorkedWithThePad )
             EXPECT_EQ( ReadMenu( "title" ), "Der Hof" );
             EXPECT_EQ( game.GetWorld().GetEntityCount(), 0u );
 
-            for ( const auto button : { XINPUT_GAMEPAD_DPAD_UP, XINPUT_GAMEPAD_DPAD_UP, XINPUT_GAMEPAD_A } )
+            for ( const auto button : { XINPUT_GAMEPAD_DPAD_UP, XINPUT_GAMEPAD_A } )
                 game.Press( button );
             EXPECT_FALSE( GuiManager::Instance()->FindScreen( "menu" ) );
             EXPECT_TRUE( game.FindNamed( "player" ).IsValid() );
@@ -87,8 +85,13 @@ TEST_P( WholeGame, ThePlayerWalksThroughItsOwnGateAndNotThroughTheOther )
             ASSERT_TRUE( game.WalkTo( -3, 2.5f ) );
             EXPECT_FALSE( game.WalkTo( 1, 2.5f ) );
             EXPECT_NEAR( game.GetPosition( player ).x, -1.4f, 0.1f );
-            ASSERT_TRUE( game.WalkTo( -3, 1 ) && game.WalkTo( -3, -2.5f ) );
+            ASSERT_TRUE( game.WalkTo( -3, 1 ) && game.WalkTo( -3.5f, -2.5f ) && game.WalkTo( -3, -2.5f ) );
+            game.Press( XINPUT_GAMEPAD_A );
+            const std::vector<Entity> holes = game.FindAll( "hole" );
+            ASSERT_EQ( holes.size(), 1u );
+            const float height = game.GetPosition( holes[0] ).y;
             EXPECT_TRUE( game.WalkTo( 1, -2.5f ) );
+            EXPECT_LT( game.GetPosition( holes[0] ).y, height - 1 ) << "it goes down with the gate";
             EXPECT_NEAR( game.GetPosition( player ).y, 0, 0.35f );
 
             Session::GetPad().state.sticks[0].x = 32767;

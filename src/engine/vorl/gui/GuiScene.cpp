@@ -96,13 +96,30 @@ GuiRootGroup& GuiScene::AddScreen(
 {
     m_fonts.ForgetFiles();
     const auto screen = MakeShared<GuiRootGroup>( std::move( def ), *this, name, std::move( model ) );
-    const auto above = std::ranges::find_if(
-        m_screens, [&]( const auto& other ) { return other->GetPriority() > screen->GetPriority(); } );
-    m_screens.insert( above, screen );
+    Stack( screen );
     Introduce( *screen );
     screen->LayOut();
     m_navigator->AddScreen( *screen );
     return *screen;
+}
+
+void GuiScene::Stack( SharedPtr<GuiRootGroup> screen )
+{
+    const auto above = std::ranges::find_if(
+        m_screens, [&]( const auto& other ) { return other->GetPriority() > screen->GetPriority(); } );
+    m_screens.insert( above, std::move( screen ) );
+    m_painter.NoteNewOrder();
+}
+
+void GuiScene::SetPriority( GuiRootGroup& screen, float priority )
+{
+    if ( std::exchange( screen.m_priority, priority ) == priority )
+        return;
+    const auto place =
+        std::ranges::find( m_screens, &screen, []( const auto& other ) { return other.get(); } );
+    const SharedPtr<GuiRootGroup> moved = *place;
+    m_screens.erase( place );
+    Stack( moved );
 }
 
 void GuiScene::Introduce( GuiItem& top )

@@ -53,6 +53,9 @@ public:
     GuiRootGroup& AddScreen(
         SharedPtr<const GuiRootGroupDef> def, UtfStringView name, SharedPtr<GuiModel> model );
 
+    /// Moves a screen above the others of that priority, unless it has it already.
+    void SetPriority( GuiRootGroup& screen, float priority );
+
     /// Closes a screen, or removes an item from its group.
     void Remove( GuiItem& item );
 
@@ -73,6 +76,8 @@ public:
 
     /// The item whose tooltip opens after a moment; null for none.
     void SetSelectedItem( GuiItem* item ) { m_tooltips.SetItem( item ); }
+
+    GuiItem* GetSelectedItem() const { return m_tooltips.GetItem(); }
 
     /// The screen of that tooltip, or null.
     GuiRootGroup* GetTooltipScreen() const { return m_tooltips.GetScreen(); }
@@ -102,6 +107,8 @@ private:
     /// Has a new item, and all below it, follow the model and be shown.
     void Introduce( GuiItem& top );
 
+    /// Puts a screen above those of its priority.
+    void Stack( SharedPtr<GuiRootGroup> screen );
     void RunCallbacks( float seconds );
     void RefreshScreens();
     void DestroyRemoved();

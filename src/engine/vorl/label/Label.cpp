@@ -128,8 +128,8 @@ bool Label::IsMadeFrom( const GuiComponent& component ) const
         return false; // it has come since
     const auto makings = []( const GuiComponent& each )
     {
-        return std::tie( each.def, each.defName, each.type, each.material, each.order, each.alignment,
-            each.useDatabaseComponent );
+        return std::tie(
+            each.def, each.defName, each.type, each.material, each.alignment, each.useDatabaseComponent );
     };
     return makings( component ) == makings( m_source );
 }
@@ -183,6 +183,7 @@ void Label::Place( const GuiComponent& component, const Math::Vector4& point )
     GuiRootGroup* screen = GetScreen();
     if ( !screen || !IsFinite( point ) )
         return SetShown( false );
+    screen->GetScene().SetPriority( *screen, cPriority + component.order );
     if ( const Vector2 scale = m_ownScale * component.scale; scale != screen->GetScale() )
         screen->SetScale( scale );
     const auto [offset, isShown] = FindTarget( *screen, component, point );

@@ -25,6 +25,8 @@ struct Mask
                 LogWithLocation( Message( "`", letter, "` is none of the channels `", cLetters, "`" ) );
     }
 
+    static UtfString Takes() { return "`a`, without which `alpha` does not count"; }
+
     static UtfString Write( std::uint16_t mask )
     {
         UtfString text;
@@ -43,7 +45,8 @@ constexpr GuiKey<Frame> cRows[] = {
     ComponentKey<&Frame::offset, &Vector2::y>( "offset_y", "0" ),
     ComponentKey<&Frame::scale, &Vector2::x>( "scale_x", "1" ).Field( "scale" ),
     ComponentKey<&Frame::scale, &Vector2::y>( "scale_y", "1" ), Key<&Frame::rotation>( "rotation", "0" ),
-    ComponentKey<&Frame::color, &Math::Vector4::w>( "alpha", "1" ),
+    ComponentKey<&Frame::color, &Math::Vector4::w>( "alpha", "1" )
+        .Means( "Added to that of the item: it fades in from -1 to 0" ),
     Key<&Frame::texture_number>( "texture", "0" ).Field( "texture_number" ),
     Key<&Frame::loop>( "loop", "-1" ), Key<&Frame::color, GuiForm::Rgb<float>>( "color", "255,255,255" ),
     Key<&Frame::mask, Mask>( "mask", "" ) };

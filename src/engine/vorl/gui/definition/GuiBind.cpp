@@ -4,6 +4,7 @@
 
 #include <vorl/base/SingletonFactory.h>
 #include <vorl/gui/definition/GuiKeyForms.h>
+#include <vorl/reflection/Explain.h>
 
 namespace Vorl
 {
@@ -123,27 +124,32 @@ static bool SerializeTable( SerializationArchive& archive, Map<UtfString, UtfStr
 
 void GuiModelToStringConverter::Describe( TypeBuilder<GuiModelToStringConverter>& type )
 {
+    Explain( type, "The value as text." );
     type.Base<GuiModelConverter>();
 }
 
 void GuiModelPostfixConverter::Describe( TypeBuilder<GuiModelPostfixConverter>& type )
 {
+    Explain( type, "The value as text, with another behind it." );
     type.Base<GuiModelConverter>().Field( "postfix", &GuiModelPostfixConverter::postfix );
 }
 
 void GuiModelCompareConverter::Describe( TypeBuilder<GuiModelCompareConverter>& type )
 {
+    Explain( type, "1 where the model has this value, else 0: for `visible`." );
     type.Base<GuiModelConverter>().Field( "value", &GuiModelCompareConverter::value );
 }
 
 void GuiModelMapConverter::Describe( TypeBuilder<GuiModelMapConverter>& type )
 {
+    Explain( type, "What the table has for the value." );
     type.Base<GuiModelConverter>().Field( "map", &GuiModelMapConverter::map ).Serializer<&SerializeTable>();
     type.Field( "default", &GuiModelMapConverter::default_value );
 }
 
 void GuiModelCustomConverter::Describe( TypeBuilder<GuiModelCustomConverter>& type )
 {
+    Explain( type, "What a function that the game has registered under this name makes of it." );
     type.Base<GuiModelConverter>().Field( "name", &GuiModelCustomConverter::name );
 }
 

@@ -132,6 +132,12 @@ bool GuiDef::HasKey( UtfStringView key ) const
     return cKeys.Has( key ) || std::ranges::find( cBlocks, key ) != std::end( cBlocks );
 }
 
+/// Scripts of other names than those of events are for programs to start.
+static bool CanStart( UtfStringView event )
+{
+    return event == "OnShow" || event == "OnHide" || !event.starts_with( "On" );
+}
+
 bool GuiDef::Load( const PTree& node )
 {
     cKeys.Load( *this, node );
@@ -143,7 +149,11 @@ bool GuiDef::Load( const PTree& node )
         for ( const auto& [name, items] : *block )
             animation_groups.emplace_back( MakeShared<GuiAnimationGroupDef>( name ) )->LoadItems( items );
     if ( const PTree* block = FindGuiBlock( node, "scripts" ) )
+    {
         m_scriptDefs->Load( *block );
+        ReportUnknownGuiKeys(
+            *block, GetKind(), []( UtfStringView event, const PTree& ) { return CanStart( event ); } );
+    }
     if ( const PTree* block = FindGuiBlock( node, "tooltip" ) )
         tooltip.Load( *block );
     if ( const PTree* block = FindGuiBlock( node, "bindings" ) )

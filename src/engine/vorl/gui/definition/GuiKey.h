@@ -38,6 +38,7 @@ struct GuiKey
     UtfString ( *takes )(); ///< in words, what may stand there
     const char* fallbackKey = nullptr;
     bool isAlwaysWritten = true;
+    const char* meaning = nullptr; ///< a sentence for people, where the name does not say it
 
     /// It is written only where it differs from its default in files.
     constexpr GuiKey IfChanged() const { return With( &GuiKey::isAlwaysWritten, false ); }
@@ -47,6 +48,8 @@ struct GuiKey
 
     /// Where it is missing, this other key counts.
     constexpr GuiKey Or( const char* other ) const { return With( &GuiKey::fallbackKey, other ); }
+
+    constexpr GuiKey Means( const char* sentence ) const { return With( &GuiKey::meaning, sentence ); }
 
 private:
     template<class Value>
@@ -85,6 +88,7 @@ struct GuiKeyNote
     const char* fileDefault;
     const char* fallbackKey;
     UtfString ( *takes )();
+    const char* meaning;
 };
 
 /// The keys of a described class of definitions, without those of its base.
@@ -171,7 +175,7 @@ private:
         Vector<GuiKeyNote>& notes = GetGuiKeyNotes( type.GetType().GetName() );
         notes.clear();
         for ( const GuiKey<Def>& row : m_rows )
-            notes.push_back( { row.key, row.fileDefault, row.fallbackKey, row.takes } );
+            notes.push_back( { row.key, row.fileDefault, row.fallbackKey, row.takes, row.meaning } );
     }
 
     ArrayView<const GuiKey<Def>> m_rows;

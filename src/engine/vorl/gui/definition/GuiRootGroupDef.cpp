@@ -10,8 +10,9 @@ static const bool s_filed = FileTypes<GuiRootGroupDef>();
 GuiKeys<GuiRootGroupDef> GuiRootGroupDef::GetKeys()
 {
     static constexpr GuiKey<GuiRootGroupDef> cRows[] = {
-        Key<&GuiRootGroupDef::full_screen, GuiForm::ReadAs<int>>( "full_screen", "0" ),
-        Key<&GuiRootGroupDef::priority>( "priority", "0" ) };
+        Key<&GuiRootGroupDef::full_screen, GuiForm::ReadAs<int>>( "full_screen", "0" )
+            .Means( "1 scales the screen with the window; with 0 its sizes are pixels" ),
+        Key<&GuiRootGroupDef::priority>( "priority", "0" ).Means( "The higher screen lies on top" ) };
     return cRows;
 }
 

@@ -81,7 +81,9 @@ void GuiScriptParser::Parse( GuiScriptNodeDef& parent, const PTree& node ) const
     for ( const auto& [name, child] : node )
         if ( const SharedPtr<GuiScriptCommandDef> command = m_factories.CreateDef( name.View() ) )
         {
-            command->Load( child );
+            if ( !command->Load( child ) && IsLoggingEnabled() )
+                LogWithLocation( Message(
+                    "ERROR: `", name.View(), " \"", child.GetValue().View(), "\"` lacks a parameter" ) );
             GuiScriptNodeDef& step = *parent.children.emplace_back( MakeShared<GuiScriptNodeDef>() );
             step.cmd = command;
             Parse( step, child );

@@ -14,7 +14,8 @@ GuiKeys<GuiTextLineDef> GuiTextLineDef::GetKeys()
     using Def = GuiTextLineDef;
     static constexpr GuiKey<Def> cRows[] = { Key<&Def::translate, GuiForm::TrueIfInteger>( "translate", "1" ),
         Key<&Def::content>( "content", "" ), Key<&Def::capitals, GuiForm::TrueIfInteger>( "capitals", "0" ),
-        Key<&Def::style_name>( "style_name", "" ) };
+        Key<&Def::style_name>( "style_name", "" )
+            .Means( "name of a `.textstyle` file. Without it, a block `style` may have the keys of one" ) };
     return cRows;
 }
 

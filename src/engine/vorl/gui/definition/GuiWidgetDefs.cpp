@@ -1,6 +1,7 @@
 #include <vorl/gui/definition/GuiWidgetDefs.h>
 
 #include <vorl/gui/definition/GuiKeyForms.h>
+#include <vorl/reflection/Explain.h>
 
 namespace Vorl
 {
@@ -11,9 +12,20 @@ static const bool s_filed = FileTypes<GuiButtonDef, GuiKnobDef, GuiSliderNodeDef
 GuiKeys<GuiButtonDef> GuiButtonDef::GetKeys()
 {
     static constexpr GuiKey<GuiButtonDef> cRows[] = {
-        Key<&GuiButtonDef::popup_gui_id>( "popup_gui_id", "" ).IfChanged(),
-        Key<&GuiButtonDef::popup_confirmation_node>( "popup_confirmation_node", "" ).IfChanged() };
+        Key<&GuiButtonDef::popup_gui_id>( "popup_gui_id", "" )
+            .IfChanged()
+            .Means( "name of the `.gui` file that asks before the button acts" ),
+        Key<&GuiButtonDef::popup_confirmation_node>( "popup_confirmation_node", "" )
+            .IfChanged()
+            .Means( "path of the button in it that says yes" ) };
     return cRows;
+}
+
+void GuiButtonDef::Describe( TypeBuilder<GuiButtonDef>& type )
+{
+    Explain(
+        type, "With `active` and `active_selected` among its children it goes on and off: a check box." );
+    GetKeys().Describe( type.Base<GuiNavNodeDef>() );
 }
 
 GuiKeys<GuiKnobDef> GuiKnobDef::GetKeys()
@@ -25,6 +37,13 @@ GuiKeys<GuiKnobDef> GuiKnobDef::GetKeys()
         Key<&GuiKnobDef::angle1>( "angle1", "120" ).IfChanged().Field( nullptr ),
         Key<&GuiKnobDef::value>( "value", "0.5" ).IfChanged().Field( nullptr ) };
     return cRows;
+}
+
+void GuiKnobDef::Describe( TypeBuilder<GuiKnobDef>& type )
+{
+    Explain(
+        type, "Its group has a child `rotor`, which turns from `angle0` to `angle1` as one drags it up." );
+    GetKeys().Describe( type.Base<GuiNavNodeDef>() );
 }
 
 GuiKeys<GuiSliderNodeDef> GuiSliderNodeDef::GetKeys()
@@ -39,6 +58,7 @@ GuiKeys<GuiSliderNodeDef> GuiSliderNodeDef::GetKeys()
 
 void GuiSliderNodeDef::Describe( TypeBuilder<GuiSliderNodeDef>& type )
 {
+    Explain( type, "Beside its states, its group has a child `bar` of the type `bar`." );
     GetKeys().Describe( type.Base<GuiNavNodeDef>(), { "horizontal", "min", "max", "change", "default" } );
 }
 
@@ -86,6 +106,10 @@ GuiKeys<GuiScrollListDef> GuiScrollListDef::GetKeys()
 
 void GuiScrollListDef::Describe( TypeBuilder<GuiScrollListDef>& type )
 {
+    Explain( type,
+        "Beside its states, its group has a group `mask`, the window, and in that `content_group` with the "
+        "entries. The node's block has a `navigation` of its own, with their paths below `content_group`. "
+        "A group `vertical_scroll_bar` or `horizontal_scroll_bar` with a `bar` in it scrolls the list." );
     GetKeys().Describe( type.Base<GuiNavNodeDef>(), { "horizontal", "loop", "animation" } );
     type.Field( "scroll_follow_selection", &GuiScrollListDef::scroll_follow_selection );
     GetKeys().Describe( type, { "spacing", "items_number", "frames", "auto_scroll", "delay", "list_type" } );
@@ -112,6 +136,10 @@ void GuiSubTabDef::Describe( TypeBuilder<GuiSubTabDef>& type )
 
 void GuiTabDef::Describe( TypeBuilder<GuiTabDef>& type )
 {
+    Explain( type,
+        "Beside its states, its group has the groups `buttons`, with the headers, and `subtabs`, with a "
+        "group for each page. So has the node's block: in `buttons` a `navigation` of nodes `tab_header`, "
+        "and in `subtabs` each page as `subtab`, with a `navigation` of its own." );
     type.Base<GuiNavNodeDef>().Field( "navigation", &GuiTabDef::navigation );
     type.Field( "subtabs", &GuiTabDef::subtabs );
 }
@@ -142,7 +170,9 @@ void GuiTabDef::Save( PTree& entry ) const
 GuiKeys<GuiTabHeaderDef> GuiTabHeaderDef::GetKeys()
 {
     static constexpr GuiKey<GuiTabHeaderDef> cRows[] = {
-        Key<&GuiTabHeaderDef::subtab_id>( "subtab", "ERROR_MISSING_NODE" ).Field( "subtab_id" ) };
+        Key<&GuiTabHeaderDef::subtab_id>( "subtab", "ERROR_MISSING_NODE" )
+            .Field( "subtab_id" )
+            .Means( "the page that it shows" ) };
     return cRows;
 }
 
@@ -150,10 +180,18 @@ GuiKeys<GuiTextEditNodeDef> GuiTextEditNodeDef::GetKeys()
 {
     using Def = GuiTextEditNodeDef;
     static constexpr GuiKey<Def> cRows[] = { Key<&Def::default_text>( "default_text", "" ).IfChanged(),
-        Key<&Def::max_char_count>( "max_char_count", "0" ).IfChanged(),
+        Key<&Def::max_char_count>( "max_char_count", "0" ).IfChanged().Means( "0 is no limit" ),
         Key<&Def::pswrd_mode, GuiForm::TrueIfInteger>( "pswrd_mode", "0" ).IfChanged(),
         Key<&Def::filename_mode, GuiForm::TrueIfInteger>( "filename_mode", "0" ).IfChanged() };
     return cRows;
+}
+
+void GuiTextEditNodeDef::Describe( TypeBuilder<GuiTextEditNodeDef>& type )
+{
+    Explain( type,
+        "A button that is typed into while it is `active`. Beside its states, its group has a `text`, of the "
+        "type `text_line` or `text_box`, and a `cursor`, such as a narrow `quad`." );
+    GetKeys().Describe( type.Base<GuiButtonDef>() );
 }
 
 } // namespace Vorl

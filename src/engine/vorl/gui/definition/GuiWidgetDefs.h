@@ -11,6 +11,7 @@ namespace Vorl
 struct GuiButtonDef : GuiNavNodeKind<GuiButtonDef, GuiNavNodeDef, GUI_NAV_NODE_BUTTON>
 {
     static GuiKeys<GuiButtonDef> GetKeys();
+    static void Describe( TypeBuilder<GuiButtonDef>& type );
 
     UtfString popup_gui_id;            ///< the screen that asks before the button acts; empty for none
     UtfString popup_confirmation_node; ///< its node that says yes
@@ -19,6 +20,7 @@ struct GuiButtonDef : GuiNavNodeKind<GuiButtonDef, GuiNavNodeDef, GUI_NAV_NODE_B
 struct GuiKnobDef : GuiNavNodeKind<GuiKnobDef, GuiNavNodeDef, GUI_NAV_NODE_KNOB>
 {
     static GuiKeys<GuiKnobDef> GetKeys();
+    static void Describe( TypeBuilder<GuiKnobDef>& type );
 
     float angle0 = -120; ///< in degrees, at `value0`
     float angle1 = 120;
@@ -107,6 +109,7 @@ struct GuiTabHeaderDef : GuiNavNodeKind<GuiTabHeaderDef, GuiButtonDef, GUI_NAV_N
 struct GuiTextEditNodeDef : GuiNavNodeKind<GuiTextEditNodeDef, GuiButtonDef, GUI_NAV_NODE_TEXT_EDIT>
 {
     static GuiKeys<GuiTextEditNodeDef> GetKeys();
+    static void Describe( TypeBuilder<GuiTextEditNodeDef>& type );
 
     UtfString default_text;
     std::uint16_t max_char_count = 0; ///< in UTF-16 units; 0 is no limit

@@ -12,6 +12,7 @@ GuiRootGroup::GuiRootGroup(
     , m_def( std::move( def ) )
     , m_name( name )
     , m_model( std::move( model ) )
+    , m_priority( m_def->priority )
 {
 }
 

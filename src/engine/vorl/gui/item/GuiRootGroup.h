@@ -23,7 +23,7 @@ public:
     /// What it was made from, whatever has become of the file since.
     const GuiRootGroupDef& GetDef() const { return *m_def; }
 
-    float GetPriority() const { return m_def->priority; }
+    float GetPriority() const { return m_priority; }
 
     float GetBackgroundBlur() const { return m_def->bg_blur; }
 
@@ -49,6 +49,7 @@ private:
     UtfString m_name;
     SharedPtr<GuiNavMachine> m_navMachine;
     SharedPtr<GuiModel> m_model;
+    float m_priority;
     std::uint64_t m_seenChanges = 0;
 };
 

@@ -55,6 +55,7 @@ void GuiActionMapper::Restart()
 {
     std::ranges::fill( m_isDown, false );
     m_keepsSelection = true;
+    m_isPointerDue = false;
 }
 
 bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
@@ -65,7 +66,10 @@ bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
 bool GuiActionMapper::FollowPointer()
 {
     const Math::Vector2 pointer = MouseCursorManager::Instance()->GetPointerPosition();
-    return std::exchange( m_pointer, pointer ) != pointer;
+    const Math::Vector2 former = std::exchange( m_pointer, pointer );
+    // It is 0 until the window hears of the mouse, which need not have moved for that.
+    m_isPointerDue |= former != pointer && former != Math::Vector2();
+    return former != pointer;
 }
 
 void GuiActionMapper::FeedPointer( GuiNavMachine& machine, const GuiViewData& view )
@@ -74,9 +78,34 @@ void GuiActionMapper::FeedPointer( GuiNavMachine& machine, const GuiViewData& vi
     machine.HandlePointerMove( GetPointer(), view );
 }
 
+bool GuiActionMapper::IsPadClick( GuiNavMachine& machine, const GuiViewData& view )
+{
+    if ( m_keepsSelection || !Holds( { InputSource::Kind::Key, PAD_A } ) )
+        return false;
+    FeedPointer( machine, view );
+    return m_takesKeyboard || machine.GetHoveredNode();
+}
+
+void GuiActionMapper::FeedCode(
+    GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value )
+{
+    if ( code == GUI_ACCEPT && value != 0 )
+        m_isPadClick = IsPadClick( machine, view );
+    if ( code == GUI_ACCEPT && m_isPadClick )
+        code = GUI_MOUSE_BUTTON_LEFT;
+    if ( value != 0 && code < GUI_MOUSE_BUTTON_LEFT )
+        machine.SetKeepSelection( m_keepsSelection = true );
+    else if ( value != 0 && code == GUI_MOUSE_BUTTON_LEFT )
+        FeedPointer( machine, view ); // keys may have selected another, or the screen is new
+
+    // A field that is edited hears that key among what is typed.
+    if ( code != GUI_ACCEPT || !m_takesKeyboard )
+        machine.HandleInput( code, value );
+}
+
 void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds )
 {
-    if ( FollowPointer() )
+    if ( std::exchange( m_isPointerDue, false ) )
         FeedPointer( machine, context.view );
     for ( const Binding& binding : cBindings )
     {
@@ -89,13 +118,8 @@ void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameCon
             else
                 isDue = m_repeats[binding.code].IsDue( seconds );
         }
-        if ( !isDue )
-            continue;
-        if ( value != 0 && binding.code < GUI_MOUSE_BUTTON_LEFT )
-            machine.SetKeepSelection( m_keepsSelection = true );
-        else if ( value != 0 && binding.code == GUI_MOUSE_BUTTON_LEFT )
-            FeedPointer( machine, context.view ); // keys may have selected another, or the screen is new
-        machine.HandleInput( binding.code, value );
+        if ( isDue )
+            FeedCode( machine, context.view, binding.code, value );
     }
     if ( IsActionActive( "GUI_SCROLL" ) )
         machine.HandleScroll( GetValue( "GUI_SCROLL" ) > 0 ? 1 : -1, context.view );

@@ -40,8 +40,11 @@ public:
     /// Passes on the input of this frame.
     void FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds );
 
-    /// Notes where the pointer is; true when it has moved.
+    /// Notes where the pointer is; true when that is another place than before.
     bool FollowPointer();
+
+    /// For a machine that gets the focus: it has not heard of the pointer, if that is in use.
+    void RepeatPointer() { m_isPointerDue |= !m_keepsSelection; }
 
     /// From -1 to 1, with y up.
     Math::Vector2 GetPointer() const { return { 2 * m_pointer.x - 1, 1 - 2 * m_pointer.y }; }
@@ -50,12 +53,18 @@ public:
 
 private:
     void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
+    void FeedCode( GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value );
+
+    /// Whether the pad's A, which has just been pressed, is meant for what the pointer is on.
+    bool IsPadClick( GuiNavMachine& machine, const GuiViewData& view );
 
     GuiKeyRepeat m_repeats[GUI_UP + 1];
     bool m_isDown[GUI_MOUSE_BUTTON_RIGHT + 1] = {};
     Math::Vector2 m_pointer;
     bool m_keepsSelection = true;
     bool m_takesKeyboard = false;
+    bool m_isPointerDue = false; ///< the machine has to be told where it is
+    bool m_isPadClick = false;   ///< the last press of GUI_ACCEPT was one
 };
 
 } // namespace Vorl

@@ -33,28 +33,45 @@ static bool IsReachable( const GuiNavNode* node )
     return node && node->IsShownInTree() && node->CanBeSelected();
 }
 
-GuiNavNode* GuiNavMachine::FindFirstSelectable() const
+GuiNavNode* GuiNavMachine::FindPreferred() const
 {
     for ( GuiNavNode* preferred : { m_lastSelectedNode, GetDefaultNode() } )
         if ( IsReachable( preferred ) )
             return preferred;
+    return nullptr;
+}
+
+GuiNavNode* GuiNavMachine::FindFirstSelectable() const
+{
+    if ( GuiNavNode* preferred = FindPreferred() )
+        return preferred;
     const auto found =
         std::ranges::find_if( m_nodes, []( const auto& node ) { return IsReachable( node.get() ); } );
     return found != m_nodes.end() ? found->get() : nullptr;
+}
+
+GuiNavNode* GuiNavMachine::FindHeir() const
+{
+    if ( GuiNavNode* preferred = FindPreferred() )
+        return preferred;
+    if ( const GuiNavNode* former = m_selectedNode ? m_selectedNode : m_lastSelectedNode )
+        return FindReplacement( *former );
+    return GetDefaultNode() ? nullptr : FindFirstSelectable(); // of a list that is filled while it is open
 }
 
 void GuiNavMachine::ReviewSelection()
 {
     if ( !m_isFocused || ( m_selectedNode && m_selectedNode->IsShownInTree() ) )
         return;
-    GuiNavNode* next = nullptr;
-    if ( m_scene.GetNavigator().KeepsSelection() )
-        for ( GuiNavNode* node : { GetDefaultNode(), m_lastSelectedNode } )
-            next = IsReachable( node ) ? node : next;
-    if ( !next && !m_lastSelectedNode && !GetDefaultNode() && m_scene.GetNavigator().KeepsSelection() )
-        next = FindFirstSelectable(); // of a list that is filled while it is open
+    GuiNavNode* const next = m_scene.GetNavigator().KeepsSelection() ? FindHeir() : nullptr;
     if ( next || m_selectedNode )
         SelectNode( next );
+}
+
+bool GuiNavMachine::WantsInput() const
+{
+    return std::ranges::any_of(
+        m_nodes, [this]( const auto& node ) { return !m_shortcuts.empty() || node->IsShownInTree(); } );
 }
 
 GuiNavNode* GuiNavMachine::FindNodeAt( Math::Vector2 point, const GuiViewData& view ) const
@@ -122,9 +139,13 @@ void GuiNavMachine::SetFocused( bool focused )
 bool GuiNavMachine::HandleInput( GuiInputCode code, float value )
 {
     const GuiScene::UpdateScope scope( m_scene );
-    if ( GuiTextEditNode* field = m_scene.GetNavigator().GetEditedField();
-         field && code < GUI_MOUSE_BUTTON_LEFT )
-        return field->HandleInput( code, value );
+    if ( GuiTextEditNode* field = m_scene.GetNavigator().GetEditedField() )
+    {
+        if ( code < GUI_MOUSE_BUTTON_LEFT )
+            return field->HandleInput( code, value );
+        if ( value != 0 )
+            field->TakeTyped(); // it counts before what is pressed now
+    }
     if ( m_owner && m_owner->HandleInput( code, value ) )
         return true;
     if ( const auto shortcut = m_shortcuts.find( code );
@@ -210,10 +231,18 @@ void GuiNavMachine::HandlePointerMove( Math::Vector2 point, const GuiViewData& v
         m_owner->OnPointerMoved( point );
 }
 
+bool GuiNavMachine::OfferScroll( int direction, const GuiViewData& view )
+{
+    const GuiScene::UpdateScope scope( m_scene );
+    GuiNavNode* const pointed = FindNodeAt( m_scene.GetPointer(), view );
+    return ( pointed && pointed->HandleScroll( direction, view ) ) ||
+           ( m_selectedNode && m_selectedNode->HandleScroll( direction, view ) );
+}
+
 void GuiNavMachine::HandleScroll( int direction, const GuiViewData& view )
 {
     const GuiScene::UpdateScope scope( m_scene );
-    if ( !m_selectedNode || m_selectedNode->HandleScroll( direction, view ) || direction == 0 )
+    if ( OfferScroll( direction, view ) || !m_selectedNode || direction == 0 )
         return;
     for ( const float value : { 1.0f, 0.0f } )
         HandleInput( direction > 0 ? GUI_UP : GUI_DOWN, value );

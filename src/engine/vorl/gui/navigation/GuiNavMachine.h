@@ -73,7 +73,8 @@ public:
     /// A copy, as what is done with one may remove others.
     Vector<SharedPtr<GuiNavNode>> GetNodes() const { return m_nodes; }
 
-    std::size_t GetNodeCount() const { return m_nodes.size(); }
+    /// Whether there is anything to press: a node that is shown, or a shortcut, which presses hidden ones too.
+    bool WantsInput() const;
 
     GuiNavNode* FindNodeAt( Math::Vector2 point, const GuiViewData& view ) const;
     GuiNavNode* FindNeighbour( const GuiNavNode& node, GuiInputCode direction ) const;
@@ -110,6 +111,9 @@ public:
     void HandlePointerMove( Math::Vector2 point, const GuiViewData& view );
     void HandleScroll( int direction, const GuiViewData& view );
 
+    /// To the node under the pointer, and then to the selected one; false when neither can scroll.
+    bool OfferScroll( int direction, const GuiViewData& view );
+
     /// Tells the selected node of the pointer; true when it holds it, and so counts as the one it is on.
     bool OfferPointerToSelected( Math::Vector2 point, const GuiViewData& view );
 
@@ -127,14 +131,19 @@ private:
     /// Logs the edges and the default id that lead to no node.
     void ReportMissingNodes( const GuiNavGraphDef& graph ) const;
 
-    /// The neighbour that is selected in place of a node that goes, or null.
+    /// The nearest neighbour that can take the selection of a node that goes or is hidden, or null.
     GuiNavNode* FindReplacement( const GuiNavNode& node ) const;
 
-    /// The last selected node, the default one, or else the first; only one that is shown.
+    /// The last selected node or the default one; null when neither is shown.
+    GuiNavNode* FindPreferred() const;
+
+    /// The preferred node, or else the first that is shown.
     GuiNavNode* FindFirstSelectable() const;
 
-    /// While keys are used, what is hidden or gone gives the selection to what had it before, or to the default node,
-    /// as soon as that is shown.
+    /// What gets the selection of a node that is hidden or gone: the preferred node, or else the nearest that is shown.
+    GuiNavNode* FindHeir() const;
+
+    /// While keys are used, something that is shown is selected as soon as there is any.
     void ReviewSelection();
 
     /// False when no node has that path, or it cannot be selected.

@@ -105,11 +105,22 @@ GuiNavNode* GuiNavMachine::AddNode(
 
 GuiNavNode* GuiNavMachine::FindReplacement( const GuiNavNode& node ) const
 {
+    // In a page that is hidden as a whole, all its entries count.
+    const bool isShown = m_ownerItem.IsShownInTree();
+    GuiNavNode* nearest = nullptr;
+    std::size_t reach = m_nodes.size();
     for ( const GuiInputCode direction : { GUI_DOWN, GUI_RIGHT, GUI_UP, GUI_LEFT } )
-        if ( GuiNavNode* neighbour = FindNeighbour( node, direction );
-             neighbour && neighbour != &node && neighbour->CanBeSelected() )
-            return neighbour;
-    return nullptr;
+    {
+        GuiNavNode* next = FindNeighbour( node, direction );
+        for ( std::size_t steps = 0; next && steps < reach;
+              ++steps, next = FindNeighbour( *next, direction ) )
+            if ( next != &node && next->CanBeSelected() && ( !isShown || next->IsShownInTree() ) )
+            {
+                nearest = next;
+                reach = steps;
+            }
+    }
+    return nearest;
 }
 
 void GuiNavMachine::RemoveNode( GuiNavNode& node )

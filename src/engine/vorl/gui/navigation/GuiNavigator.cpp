@@ -67,6 +67,11 @@ void GuiNavigator::SetEditedField( GuiTextEditNode* field )
     m_mapper->SetTakesKeyboard( field );
 }
 
+Vector<InputEvent> GuiNavigator::TakeTypedAhead()
+{
+    return m_typedAhead ? m_typedAhead->Take() : Vector<InputEvent>();
+}
+
 void GuiNavigator::AddScreen( GuiRootGroup& screen )
 {
     const GuiScene::UpdateScope scope( m_scene );
@@ -95,16 +100,20 @@ void GuiNavigator::UpdateFocus()
 {
     GuiRootGroup* top = nullptr;
     for ( const auto& screen : m_scene.GetScreens() )
-        if ( screen->IsVisible() && screen->m_navMachine && screen->m_navMachine->GetNodeCount() > 0 )
+        if ( screen->IsVisible() && screen->m_navMachine && screen->m_navMachine->WantsInput() )
             top = screen.get();
     if ( top && !m_stack )
     {
         m_mapper->Restart();
         m_stack = GetActionMapperStack( "" );
         m_stack->AddMapper( cMapperName, m_mapper, ACTION_LAYER_MENU );
+        m_typedAhead.emplace();
     }
     else if ( !top && m_stack )
+    {
         std::exchange( m_stack, nullptr )->RemoveMapper( cMapperName );
+        m_typedAhead.reset();
+    }
     GuiRootGroup* last = std::exchange( m_focused, top );
     if ( last == top )
         return;
@@ -116,6 +125,7 @@ void GuiNavigator::UpdateFocus()
     {
         top->GetNavMachine().SetKeepSelection( KeepsSelection() );
         top->GetNavMachine().SetFocused( true );
+        m_mapper->RepeatPointer();
     }
 }
 
@@ -127,10 +137,14 @@ void GuiNavigator::Update( float seconds )
             m_popups[i].button->GuiButtonNode::HandleInput( GUI_CANCEL, 1 );
     UpdateFocus();
     const GuiFrameContext context{ m_scene.GetViewData() };
+    if ( m_typedAhead )
+        m_typedAhead->BeginFrame();
+    if ( m_mapper->FollowPointer() )
+        m_scene.SetPointer( m_mapper->GetPointer() );
     if ( m_focused )
         m_mapper->FeedGuiNavInput( m_focused->GetNavMachine(), context, seconds );
-    else if ( m_mapper->FollowPointer() )
-        m_scene.SetPointer( m_mapper->GetPointer() );
+    if ( m_typedAhead )
+        m_typedAhead->Take(); // who begins an edit later has not pressed anything for it
     if ( m_editedField )
         m_editedField->Update( seconds, context );
     for ( const auto& screen : Vector<SharedPtr<GuiRootGroup>>( m_scene.GetScreens() ) )

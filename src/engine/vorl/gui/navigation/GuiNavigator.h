@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/gui/navigation/GuiNavMachine.h>
+#include <vorl/gui/navigation/GuiTypedAhead.h>
 
 namespace Vorl
 {
@@ -9,8 +10,13 @@ class ActionMapperStack;
 class GuiActionMapper;
 class GuiTextEditNode;
 
-/// The part of a scene that owns the machines of its screens. The topmost shown screen with nodes has the focus and
-/// gets the player's input; while there is one, the game does not. It also opens the popups of buttons.
+/// The part of a scene that owns the machines of its screens. The topmost shown screen with something to press has the
+/// focus and gets the player's input; while there is one, the game does not. It also opens the popups of buttons.
+///
+/// A game with panels lays its own action mapper above that, lists its actions in `non_blocking_action_set`, and asks
+/// GuiItem::ContainsPoint whether a click was meant for a panel:
+///
+///     GetActionMapperStack( "" )->AddMapper( "orders", mapper, ACTION_LAYER_MENU + 1 );
 class GuiNavigator final : public GuiNavMachineOwner
 {
 public:
@@ -33,6 +39,9 @@ public:
 
     void SetEditedField( GuiTextEditNode* field );
 
+    /// What was typed in this frame after the press that begins an edit.
+    Vector<InputEvent> TakeTypedAhead();
+
 private:
     struct Popup
     {
@@ -51,6 +60,7 @@ private:
     GuiScene& m_scene;
     SharedPtr<GuiActionMapper> m_mapper;
     SharedPtr<ActionMapperStack> m_stack; ///< while the mapper lies on it
+    Optional<GuiTypedAhead> m_typedAhead; ///< as long
     GuiRootGroup* m_focused = nullptr;
     GuiTextEditNode* m_editedField = nullptr;
     Vector<Popup> m_popups;

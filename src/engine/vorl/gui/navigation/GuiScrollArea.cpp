@@ -1,11 +1,15 @@
 #include <vorl/gui/navigation/GuiScrollArea.h>
 
 #include <vorl/gui/GuiScene.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
 
 using Math::Vector2;
+
+static constexpr const char* cBarNames[] = { "horizontal_scroll_bar", "vertical_scroll_bar" };
 
 static SharedPtr<GuiGroup> Share( GuiGroup& item, const char* path )
 {
@@ -23,11 +27,16 @@ GuiScrollArea::GuiScrollArea( GuiGroup& item )
     , m_mask( Share( item, "mask" ) )
     , m_content( Share( item, "mask.content_group" ) )
 {
+    for ( const char* name : cBarNames )
+        if ( const GuiGroup* track = item.Find<GuiGroup>( name );
+             track && !track->FindChild( "bar" ) && IsLoggingEnabled() )
+            LogWithLocation( Message(
+                "ERROR: nobody can scroll by ", track->GetFullPath().View(), ", which has no 'bar'" ) );
 }
 
 Optional<GuiScrollArea::Bar> GuiScrollArea::FindBar( int axis ) const
 {
-    GuiGroup* track = m_item.Find<GuiGroup>( axis == 0 ? "horizontal_scroll_bar" : "vertical_scroll_bar" );
+    GuiGroup* track = m_item.Find<GuiGroup>( cBarNames[axis] );
     if ( GuiItem* thumb = track ? track->FindChild( "bar" ) : nullptr )
         return Bar{ track, thumb };
     return std::nullopt;
@@ -65,12 +74,12 @@ void GuiScrollArea::ScrollToPosition( float position, int axis )
 
 void GuiScrollArea::CenterOn( const GuiNavNode& node, int axis )
 {
+    const GuiItem& item = node.GetItem();
+    item.GetScene().LayOut();
     const float mask = Along( m_mask->GetSize(), axis ), length = Along( m_content->GetSize(), axis );
     const float alignment =
         GetFraction( Along( m_content->GetAlignmentOffset( m_mask->GetSize() ), axis ), mask );
     // An entry may lie in rows and groups of its own.
-    const GuiItem& item = node.GetItem();
-    item.GetScene().LayOut();
     const float middle = Along( m_content->GetViewTransform()
                                     .Undo( item.GetViewTransform() * ( item.GetSize() / 2 ) )
                                     .value_or( Vector2() ),

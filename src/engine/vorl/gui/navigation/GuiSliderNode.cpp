@@ -30,6 +30,8 @@ GuiSliderNode::GuiSliderNode(
 
 void GuiSliderNode::ApplyValue()
 {
+    if ( m_pointerValue )
+        m_pointerValue = m_value; // keys may have changed it under a pointer at rest
     if ( GuiBar* bar = GetItem().Find<GuiBar>( "bar" ) )
     {
         const float filled = GetFraction( m_value - m_slider.min, m_slider.max - m_slider.min );

@@ -98,7 +98,7 @@ bool GuiTab::HandleInput( GuiInputCode code, float value )
     if ( value != 0 && ( code == GUI_LB || code == GUI_RB ) )
         MoveHeader( code == GUI_RB );
     else if ( const Optional<bool> forward = m_buttons.GetPointed();
-              forward && value != 0 && code != GUI_MOUSE_BUTTON_LEFT_DOUBLE )
+              forward && value != 0 && code == GUI_MOUSE_BUTTON_LEFT )
         return MoveHeader( *forward );
     else if ( auto* header = dynamic_cast<GuiTabHeader*>( m_headerNavMachine.GetHoveredNode() );
               header && value != 0 && code == GUI_MOUSE_BUTTON_LEFT )
@@ -114,8 +114,7 @@ bool GuiTab::HandleInput( GuiInputCode code, float value )
 
 bool GuiTab::HandleScroll( int direction, const GuiViewData& view )
 {
-    GuiNavNode* node = m_currentPage ? m_currentPage->GetSelectedNode() : nullptr;
-    return node && node->HandleScroll( direction, view );
+    return m_currentPage && m_currentPage->OfferScroll( direction, view );
 }
 
 bool GuiTab::HitTest( Math::Vector2 point, const GuiViewData& view )
@@ -130,7 +129,19 @@ void GuiTab::ForgetPointer()
 {
     m_buttons.ForgetPointer();
     m_headerNavMachine.SetHoveredNode( nullptr );
-    m_headerNavMachine.SelectNode( nullptr );
+    HoverHeader( nullptr );
+}
+
+void GuiTab::HoverHeader( GuiNavNode* header )
+{
+    GuiScene& scene = GetItem().GetScene();
+    if ( !m_headerNavMachine.GetSelectedNode() )
+    {
+        GuiItem* const item = scene.GetSelectedItem();
+        m_itemBeforeHeaders = item ? item->GetWeak() : std::weak_ptr<GuiItem>();
+    }
+    if ( m_headerNavMachine.SelectNode( header ) && !header )
+        scene.SetSelectedItem( m_itemBeforeHeaders.lock().get() );
 }
 
 bool GuiTab::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
@@ -143,7 +154,7 @@ bool GuiTab::HandlePointerMove( Math::Vector2 point, const GuiViewData& view )
     if ( m_buttons.TrackPointer( point, view ) )
         return true;
     const bool isHit = HitTest( point, view );
-    m_headerNavMachine.SelectNode( m_headerNavMachine.GetHoveredNode() );
+    HoverHeader( m_headerNavMachine.GetHoveredNode() );
     if ( GuiNavNode* node = m_currentPage ? m_currentPage->GetHoveredNode() : nullptr;
          node && m_currentPage->SelectNode( node ) && m_currentPage )
         m_currentPage->OfferPointerToSelected( point, view );

@@ -49,6 +49,9 @@ private:
     void OnDetached() override;
     void FocusPage( bool focused );
     void ForgetPointer();
+
+    /// Highlights the header under the pointer, or none: then what the page has selected gets its tooltip back.
+    void HoverHeader( GuiNavNode* header );
     bool MoveHeader( bool forward );
 
     SharedPtr<GuiItem> m_headerGroup;
@@ -57,6 +60,7 @@ private:
     Vector<Page> m_pages;
     GuiNavMachine* m_currentPage = nullptr;
     std::weak_ptr<GuiNavNode> m_currentHeader;
+    std::weak_ptr<GuiItem> m_itemBeforeHeaders; ///< selected in the scene when the pointer came to them
 };
 
 } // namespace Vorl

@@ -141,6 +141,8 @@ void GuiTextEditNode::StartEditing()
     navigator.SetEditedField( this );
     if ( InputContext* input = InputContext::Instance() )
         input->AddInputListener( this );
+    for ( InputEvent& event : navigator.TakeTypedAhead() )
+        QueueEvent( std::move( event ) );
     m_editor.SetText( GetText() );
     Press( GuiTextEditor::TextEnd );
     if ( GuiNavMachineOwner* owner = GetMachine().GetOwner() )
@@ -287,12 +289,18 @@ void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
     m_repeat = {};
     if ( m_heldKey != 0 )
         return;
+    const bool isClick =
+        key == MOUSE_LEFT || ( key == PAD_A && !GetItem().GetScene().GetNavigator().KeepsSelection() );
+    if ( key == VK_RETURN || ( key == PAD_A && !isClick ) )
+        HandleInput( GUI_ACCEPT, 1 ); // with all that was typed before it, and before it ends the edit
+    if ( !m_editing )
+        return;
     const GuiTextLine* text = GetCurrentTextItem();
     const bool isCommand = m_controlDown && !m_altDown;
     if ( key == VK_RETURN && text && text->IsOfType( "text_box" ) )
         Insert( "\n", false );
     else if ( key == VK_RETURN || key == VK_TAB || key == VK_ESCAPE || key == PAD_B ||
-              ( key == MOUSE_LEFT && !IsUnderPointer() ) )
+              ( isClick && !IsUnderPointer() ) )
         StopEditing();
     else if ( isCommand && key == 'V' )
         Insert( GetClipboardText().value_or( UtfString() ), false );

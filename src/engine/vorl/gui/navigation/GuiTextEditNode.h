@@ -31,8 +31,10 @@ public:
     bool HitTest( Math::Vector2 point, const GuiViewData& view ) override;
     void Show( GuiNavMachineOwner* owner ) override;
 
-    /// Takes what has been typed; called while it is edited.
+    /// Called while it is edited.
     void Update( float seconds, const GuiFrameContext& context ) override;
+
+    void TakeTyped() { ProcessEvents( 0 ); }
 
 private:
     void OnDetached() override;

@@ -9,6 +9,11 @@ namespace Vorl
 bool GuiWidget::SetState( GuiButtonState state )
 {
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
+    // What is enabled again while it is selected shows that.
+    if ( const auto selected = GuiButtonState( state << 1 );
+         IsDisabled() && ( state == GUI_BUTTON_STATE_NEUTRAL || state == GUI_BUTTON_STATE_ACTIVE ) &&
+         m_states.Has( selected ) && GetMachine().GetSelectedNode() == this )
+        state = selected;
     if ( !m_states.Set( state ) )
         return false;
     m_selected = state & ( GUI_BUTTON_STATE_NEUTRAL_SELECTED | GUI_BUTTON_STATE_ACTIVE_SELECTED |
