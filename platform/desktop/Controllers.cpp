@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <platform/win32/Host.h>
-
 namespace Desktop
 {
 namespace
@@ -134,15 +132,9 @@ void Controllers::Follow()
             SDL_GameControllerRumble(
                 slot.controller, motors.leftMotor, motors.rightMotor, cRumbleMilliseconds );
     }
-    const bool hasFocus = Win32::GetHost().focus != nullptr;
     for ( const auto& [id, joystick] : m_joysticks )
         if ( const auto found = host.joysticks.find( std::uint32_t( id ) ); found != host.joysticks.end() )
-        {
             Read( joystick, found->second );
-            // As the program asked for it, another one in front takes it away.
-            if ( !hasFocus && found->second.cooperativeLevel & DISCL_FOREGROUND )
-                found->second.acquired = false;
-        }
 }
 
 } // namespace Desktop

@@ -25,10 +25,13 @@ struct Ties
     const std::thread::id thread = std::this_thread::get_id();
     Windows windows;
     Pointer pointer{ windows };
+    Keys keys;
     Controllers controllers;
 };
 
-std::unique_ptr<Ties> g_ties;
+/// Only the session ends them: when the display ends the process, a picture under way is never shown, and would be
+/// waited for.
+std::unique_ptr<Ties>& g_ties = *new std::unique_ptr<Ties>;
 
 /// Modes that a card can show on a monitor, each once.
 std::vector<Gpu::Mode> GetModes( int display )
@@ -104,18 +107,17 @@ void Handle( const SDL_Event& event )
     switch ( event.type )
     {
     case SDL_WINDOWEVENT:
-        // What was copied in another program is read when the user comes back.
+        // What the user did in another program is found out when he comes back.
         if ( event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED )
+        {
             TakeClipboard();
+            g_ties->pointer.FindLostReleases();
+        }
         g_ties->windows.Handle( event.window );
         break;
     case SDL_KEYDOWN:
-        if ( const unsigned key = GetVirtualKey( event.key.keysym ) )
-            Win32::GetHost().PressKey( key );
-        break;
     case SDL_KEYUP:
-        if ( const unsigned key = GetVirtualKey( event.key.keysym ) )
-            Win32::GetHost().ReleaseKey( key );
+        g_ties->keys.OnKey( event.key );
         break;
     case SDL_TEXTINPUT:
         Type( event.text.text );
@@ -162,6 +164,8 @@ void Follow()
     // from there.
     for ( SDL_Event event; !HasMessage() && SDL_PollEvent( &event ); )
         Handle( event );
+    if ( !HasMessage() )
+        g_ties->pointer.FindLostPresses();
     g_ties->controllers.Follow();
 }
 

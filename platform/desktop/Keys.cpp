@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include <platform/win32/Host.h>
 #include <platform/win32/Keyboard.h>
 
 namespace Desktop
@@ -81,25 +82,62 @@ constexpr Run cPlaces[] = {
 constexpr std::pair<SDL_Keycode, unsigned> cMarks[] = {
     { ',', 0xBC }, { '.', 0xBE }, { '-', 0xBD }, { '+', 0xBB } };
 
+/// What the key is called after what the layout types with it; 0 when it goes by its place.
+unsigned GetKeyByText( SDL_Scancode place )
+{
+    const bool isMarkOrLetter =
+        place < SDL_SCANCODE_1 || ( place >= SDL_SCANCODE_MINUS && place <= SDL_SCANCODE_SLASH );
+    const SDL_Keycode text = isMarkOrLetter ? SDL_GetKeyFromScancode( place ) : SDLK_UNKNOWN;
+    if ( text >= 'a' && text <= 'z' )
+        return unsigned( text - 'a' + 'A' );
+    const auto mark = std::ranges::find( cMarks, text, &std::pair<SDL_Keycode, unsigned>::first );
+    return mark != std::end( cMarks ) ? mark->second : 0;
+}
+
+unsigned GetKeyByPlace( SDL_Scancode place )
+{
+    for ( const Run& run : cPlaces )
+        if ( place >= run.first && place <= run.last )
+            return run.key + unsigned( place - run.first ) * ( run.first != SDL_SCANCODE_BACKSLASH );
+    return 0;
+}
+
+/// The place that the layout has given a key to; unknown when there is none.
+SDL_Scancode FindByText( unsigned key )
+{
+    for ( int place = SDL_SCANCODE_A; key && place <= SDL_SCANCODE_SLASH; ++place )
+        if ( GetKeyByText( SDL_Scancode( place ) ) == key )
+            return SDL_Scancode( place );
+    return SDL_SCANCODE_UNKNOWN;
+}
+
+/// Letters and marks go by what the layout types, all else by the key's place. 0 for a key that has none.
+unsigned GetVirtualKey( SDL_Scancode place )
+{
+    if ( const unsigned key = GetKeyByText( place ) )
+        return key;
+    unsigned key = GetKeyByPlace( place );
+    while ( const SDL_Scancode other = FindByText( key ) )
+        key = GetKeyByPlace( other ); // which that one leaves free
+    return key;
+}
+
 } // namespace
 
-unsigned GetVirtualKey( const SDL_Keysym& key )
+void Keys::OnKey( const SDL_KeyboardEvent& event )
 {
-    const bool isMarkOrLetter = key.scancode < SDL_SCANCODE_RETURN ||
-                                ( key.scancode >= SDL_SCANCODE_MINUS && key.scancode <= SDL_SCANCODE_SLASH );
-    const bool isDigit = key.scancode >= SDL_SCANCODE_1 && key.scancode <= SDL_SCANCODE_0;
-    if ( isMarkOrLetter && !isDigit )
+    Host& host = GetHost();
+    const SDL_Scancode place = event.keysym.scancode;
+    if ( event.state == SDL_PRESSED )
     {
-        if ( key.sym >= 'a' && key.sym <= 'z' )
-            return unsigned( key.sym - 'a' + 'A' );
-        const auto mark = std::ranges::find( cMarks, key.sym, &std::pair<SDL_Keycode, unsigned>::first );
-        if ( mark != std::end( cMarks ) )
-            return mark->second;
+        const auto [held, isNew] = m_held.try_emplace( place, 0 );
+        if ( isNew )
+            held->second = GetVirtualKey( place );
+        if ( held->second )
+            host.PressKey( held->second );
     }
-    for ( const Run& run : cPlaces )
-        if ( key.scancode >= run.first && key.scancode <= run.last )
-            return run.key + unsigned( key.scancode - run.first ) * ( run.first != SDL_SCANCODE_BACKSLASH );
-    return 0;
+    else if ( const auto held = m_held.extract( place ); held && held.mapped() )
+        host.ReleaseKey( held.mapped() );
 }
 
 } // namespace Desktop

@@ -1,11 +1,21 @@
 #pragma once
 
-#include <SDL_keyboard.h>
+#include <map>
+
+#include <SDL_events.h>
 
 namespace Desktop
 {
 
-/// The virtual key, or 0. Letters and marks go by what the layout types, all else by the key's place.
-unsigned GetVirtualKey( const SDL_Keysym& key );
+/// Presses and releases virtual keys as their user does with the real ones.
+class Keys
+{
+public:
+    void OnKey( const SDL_KeyboardEvent& event );
+
+private:
+    /// What each held key was at its press: the layout may change before its release.
+    std::map<SDL_Scancode, unsigned> m_held;
+};
 
 } // namespace Desktop

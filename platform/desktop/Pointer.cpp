@@ -126,6 +126,28 @@ void Pointer::OnMotion( const SDL_MouseMotionEvent& event )
     m_place = host.mouse;
 }
 
+void Pointer::FindLostReleases()
+{
+    m_lost = SDL_GetMouseState( nullptr, nullptr ) & ~SDL_GetGlobalMouseState( nullptr, nullptr );
+    for ( unsigned button = 1; button <= std::size( cButtons ); ++button )
+        if ( m_lost & SDL_BUTTON( button ) )
+            GetHost().keysDown[cButtons[button - 1]] = false;
+}
+
+void Pointer::FindLostPresses()
+{
+    if ( m_lost )
+        PressLost( SDL_GetGlobalMouseState( nullptr, nullptr ) );
+}
+
+void Pointer::PressLost( Uint32 buttons )
+{
+    for ( unsigned button = 1; button <= std::size( cButtons ); ++button )
+        if ( m_lost & buttons & SDL_BUTTON( button ) )
+            GetHost().PressKey( cButtons[button - 1] );
+    m_lost &= ~buttons;
+}
+
 void Pointer::OnButton( const SDL_MouseButtonEvent& event )
 {
     if ( event.button < 1 || event.button > std::size( cButtons ) )
@@ -133,7 +155,10 @@ void Pointer::OnButton( const SDL_MouseButtonEvent& event )
     Host& host = GetHost();
     const unsigned key = cButtons[event.button - 1];
     if ( event.state != SDL_PRESSED )
+    {
+        PressLost( SDL_BUTTON( event.button ) ); // a click too short to have been found
         return host.ReleaseKey( key );
+    }
     const std::lock_guard lock( host.mutex );
     host.PressKey( key );
     if ( key == VK_LBUTTON && event.clicks % 2 == 0 )

@@ -150,6 +150,8 @@ void Windows::Handle( const SDL_WindowEvent& event )
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
         SetFocus( handle );
+        // Until now the program did not care where the mouse went.
+        GetHost().MoveMouse( GetHost().mouse.x, GetHost().mouse.y );
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
         if ( GetHost().focus == handle )

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include <platform/pads/Host.h>
+#include <platform/win32/Host.h>
 
 namespace Pads
 {
@@ -26,6 +27,12 @@ constexpr std::uint8_t cButtonDown = 0x80;
 
 /// A pad of XInput is also listed here; its instance is this plus its slot.
 constexpr std::uint32_t cFirstSlotInstance = 0xFFFFFF00;
+
+/// As the program asked for it, another one in front has the device.
+bool IsTakenAway( const Joystick& joystick )
+{
+    return joystick.cooperativeLevel & DISCL_FOREGROUND && !Win32::GetHost().focus;
+}
 
 class Device final : public IDirectInputDevice8W
 {
@@ -87,6 +94,8 @@ public:
     {
         if ( !m_hasFormat )
             return DIERR_INVALIDPARAM;
+        if ( Find() && IsTakenAway( *Find() ) )
+            return DIERR_OTHERAPPHASPRIO;
         return Change( __func__, []( Joystick& joystick ) { joystick.acquired = true; } );
     }
 
@@ -139,9 +148,11 @@ private:
 
     HRESULT CheckAcquired( const char* call ) const
     {
-        if ( !Find() )
+        Joystick* const joystick = Find();
+        if ( !joystick )
             return DIERR_INPUTLOST;
-        return Find()->acquired ? GetHost().ResultOf( call ) : DIERR_NOTACQUIRED;
+        joystick->acquired &= !IsTakenAway( *joystick );
+        return joystick->acquired ? GetHost().ResultOf( call ) : DIERR_NOTACQUIRED;
     }
 
     std::uint32_t m_instance;

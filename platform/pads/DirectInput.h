@@ -14,6 +14,7 @@ namespace Pads
 
 using HRESULT = std::int32_t; ///< negative for a failure
 
+inline constexpr HRESULT DIERR_OTHERAPPHASPRIO = HRESULT( 0x80070005 );
 inline constexpr HRESULT DIERR_NOTACQUIRED = HRESULT( 0x8007000C );
 inline constexpr HRESULT DIERR_INPUTLOST = HRESULT( 0x8007001E );
 inline constexpr HRESULT DIERR_INVALIDPARAM = HRESULT( 0x80070057 );

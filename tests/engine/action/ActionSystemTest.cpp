@@ -3,6 +3,7 @@
 #include <engine/blueprint/BlueprintTest.h>
 #include <platform/pads/Host.h>
 #include <platform/win32/Host.h>
+#include <platform/win32/Keyboard.h>
 
 #include <vorl/action/ActionMapResource.h>
 #include <vorl/action/ActionStacks.h>
@@ -151,6 +152,21 @@ TEST_F( ActionSystemTest, AFaultyActionMapIsReportedAndUsedForTheRest )
     ASSERT_TRUE( walking );
     EXPECT_EQ( walking->GetValue( "turn" ), 0.25f );
     EXPECT_EQ( walking->GetValue( "fire" ), 0.75f );
+}
+
+TEST_F( ActionSystemTest, AStickAtRestLeavesTheCameraToTheMouse )
+{
+    const auto camera = MakeShared<FreeLookCameraActionMapper>();
+    stack->AddMapper( "camera", camera );
+    input.DispatchKey( { INPUT_DEVICE_KEYBOARD }, Win32::VK_LMENU, true );
+    const std::pair<float, float> cases[] = { { 0.19f, 0.0625f }, { -0.5f, -0.5f }, { -0.1f, 0.0625f } };
+    for ( const auto& [deflection, expected] : cases )
+    {
+        input.Dispatch( StickEvent{ { INPUT_DEVICE_PAD }, PAD_RIGHT, deflection, 0 } );
+        input.Dispatch( MouseMoveEvent{ 0, 0, 0.0625f, 0 } );
+        stacks.Update( 0 );
+        EXPECT_EQ( camera->GetValue( "left_right" ), expected ) << deflection;
+    }
 }
 
 TEST_F( ActionSystemTest, TheCameraPansWhileTheMiddleButtonIsHeld )

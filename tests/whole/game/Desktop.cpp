@@ -6,6 +6,7 @@
 
 #include <platform/gpu/Presentation.h>
 #include <platform/win32/Keyboard.h>
+#include <support/OtherProgram.h>
 #include <support/VirtualDisplay.h>
 #include <support/WholeFiles.h>
 #include <vorl/desktop/PlayersDesktop.h>
@@ -103,7 +104,30 @@ bool IsSeen( const VirtualDisplay& display, Win32::HWND window )
     return !drawn.pixels.empty() && equal == drawn.pixels.size();
 }
 
-void PlayOnDisplay( const VirtualDisplay& display, Session& game )
+/// A click after a look at another window presses what the mouse is on by then.
+void ComeBackAndClick( const VirtualDisplay& display, const OtherProgram& other, Session& game )
+{
+    const auto pointAt = [&]( int row )
+    {
+        Win32::POINT place{ 160, row };
+        Win32::ClientToScreen( game.GetWindow().handle, &place );
+        display.Do( "mousemove " + std::to_string( place.x ) + ' ' + std::to_string( place.y ) );
+        game.Wait( 5 );
+    };
+    constexpr int cBack = 60, cQuit = 120;
+    const auto isMenuOpen = [] { return GuiManager::Instance()->FindScreen( "menu" ) != nullptr; };
+    display.Do( "key Escape" );
+    ASSERT_TRUE( game.WaitUntil( isMenuOpen ) );
+    pointAt( cQuit );
+    ASSERT_TRUE( other.ComeToFront() );
+    pointAt( cBack );
+    display.Do( "search --onlyvisible --name Yard windowfocus --sync" );
+    game.Wait( 5 );
+    display.Do( "click 1" );
+    EXPECT_TRUE( game.WaitUntil( std::not_fn( isMenuOpen ) ) );
+}
+
+void PlayOnDisplay( const VirtualDisplay& display, const OtherProgram& other, Session& game )
 {
     const Win32::HWND window = game.GetWindow().handle;
     GuiManager& gui = *GuiManager::Instance();
@@ -111,11 +135,13 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
     ASSERT_TRUE( gui.FindScreen( "menu" ) );
     EXPECT_TRUE( game.WaitUntil( [&] { return IsSeen( display, window ); } ) );
 
-    // This display takes pictures as fast as they come, and yet no more are drawn than a monitor shows.
+    // This display takes pictures as fast as they come, and yet no more are drawn than a monitor shows, each after one
+    // or two steps of the world.
     constexpr int cFrames = 30;
     const auto begin = std::chrono::steady_clock::now();
     game.Wait( cFrames );
-    EXPECT_GT( std::chrono::steady_clock::now() - begin, std::chrono::milliseconds( 1000 * cFrames / 75 ) );
+    EXPECT_GT(
+        std::chrono::steady_clock::now() - begin, std::chrono::milliseconds( 1000 * cFrames / 2 / 75 ) );
 
     // Nobody manages the windows of this display.
     ASSERT_TRUE( display.Do( "search --onlyvisible --name Yard windowfocus" ) );
@@ -137,6 +163,8 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
     display.Do( "key Return" );
     ASSERT_TRUE( game.WaitUntil( [&] { return !gui.FindScreen( "menu" ); } ) );
     EXPECT_TRUE( hasWalked() );
+
+    ComeBackAndClick( display, other, game );
 
     // To look around, only the mouse's movements count, each of them once.
     InputContext& input = *InputContext::Instance();
@@ -166,8 +194,11 @@ void PlayOnDisplay( const VirtualDisplay& display, Session& game )
 
 TEST_P( WholeGame, IsSeenAndPlayedOnADisplay )
 {
+    draws = true;
     WriteWholeFile( data + "screens/name.gui", cTextField );
     const VirtualDisplay display;
-    ASSERT_TRUE( display.Do( "mousemove 1 1" ) ); // away from the buttons, where it would choose one
-    Launch( MakeUnique<SeenSession>( options, [&]( Session& game ) { PlayOnDisplay( display, game ); } ) );
+    const OtherProgram other{ display };
+    ASSERT_TRUE( display.Do( "mousemove 640 417" ) ); // at rest over a button, it chooses none
+    Launch(
+        MakeUnique<SeenSession>( options, [&]( Session& game ) { PlayOnDisplay( display, other, game ); } ) );
 }

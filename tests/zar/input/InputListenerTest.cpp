@@ -26,8 +26,14 @@ struct Ear final : InputListener
 
     void OnText( const UtfString& first, const UtfString& ) override { text = first.View(); }
 
+    void OnMouseMove( float x, float, float dx, float ) override
+    {
+        place = x;
+        way += dx;
+    }
+
     std::vector<std::uint32_t> keys, released;
-    float stick = 0;
+    float stick = 0, place = 0, way = 0;
     std::uint32_t leaveAt = 0;
     std::string text;
 };
@@ -67,6 +73,25 @@ TEST( InputListener, AFullQueueKeepsTheOldestAndTheNewest )
     EXPECT_EQ( ear.keys, ( std::vector<std::uint32_t>{ 1, 2, 5 } ) );
     const std::string overflow = "#InputListener overflow: (anonymous namespace)::Ear";
     EXPECT_EQ( reports.TakeLines(), ( Texts{ overflow, overflow } ) );
+}
+
+TEST( InputListener, AQuickMouseCostsNoKeyInAPause )
+{
+    ReportRecorder reports;
+    InputContext context;
+    Ear ear( 6 );
+    context.AddInputListener( &ear );
+    float place = 0;
+    for ( std::uint32_t key = 1; key <= 3; ++key )
+    {
+        for ( int step = 0; step < 8; ++step )
+            context.Dispatch( MouseMoveEvent{ place += 1, 0, 1, 0 } );
+        context.Dispatch( KeyDownEvent{ cKeyboard, key } );
+    }
+    ear.ProcessEvents( 0 );
+    EXPECT_EQ( ear.keys, ( std::vector<std::uint32_t>{ 1, 2, 3 } ) );
+    EXPECT_EQ( std::pair( ear.place, ear.way ), std::pair( place, place ) );
+    EXPECT_EQ( reports.TakeLines(), Texts{} );
 }
 
 TEST( InputListener, AFullQueueLeavesNothingHeld )

@@ -40,10 +40,10 @@ TEST_F( PadTest, DirectInputOpensOnlyWhatIsLeftToIt )
     wheel.acquired = false;
     wheel.hat = 4500;
     EXPECT_EQ( Frame(), Texts{ "up 256" } );
-    pads.failures = { { "Acquire", DIERR_INPUTLOST } }; // another window has the focus
-    wheel.acquired = false;
+    Win32::SetFocus( nullptr ); // another program's window comes to the front
     EXPECT_EQ( Frame(), ( Texts{ "up 896", "stick 1 0 0" } ) );
-    pads.failures = {};
+    EXPECT_EQ( Frame(), Texts{} );
+    Win32::SetFocus( window );
     EXPECT_EQ( Frame(), ( Texts{ "down 896", "stick 1 0 -1" } ) );
     pads.UnplugJoystick( 3 );
     EXPECT_EQ( Frame(), ( Texts{ "up 896", "stick 1 0 0", "gone 4294967299" } ) );

@@ -88,6 +88,24 @@ TEST_F( Clips, AGroupThatIsClosedBeforeItIsOpenDoesNotStayOpen )
     EXPECT_THAT( gfe.openGroups, IsEmpty() );
 }
 
+TEST_F( Clips, ARaceMayBeginBeforeTheEndOfTheLastIsConfirmed )
+{
+    ClipRecorderSession& race = *OpenRace();
+    race.OpenGroup();
+    gfe.AnswerAll();
+    race.CloseGroup( true );
+    race.OpenGroup();
+    gfe.AnswerAll();
+    race.SetVideoHighlight( "crash", 1, 1 );
+    race.CloseGroup( false );
+    race.OpenGroup();
+    race.CloseGroup( true );
+    gfe.AnswerAll();
+    EXPECT_EQ( gfe.clips.size(), 1u );
+    EXPECT_EQ( gfe.summaries, ( Texts{ "race", "race" } ) );
+    EXPECT_THAT( gfe.openGroups, IsEmpty() );
+}
+
 TEST_F( Clips, FailuresAreRetriedThreeTimes )
 {
     ClipRecorderSession& race = *OpenRace();

@@ -86,6 +86,25 @@ TEST_F( OnSteam, AchievementsWaitForAUserAndTheGamesStatistics )
     EXPECT_EQ( steam.overlayPages, Texts{ "Achievements" } );
 }
 
+TEST_F( OnSteam, WhatWaitsForAnAnswerIsNotLostWithIt )
+{
+    steam.refused = { "RequestCurrentStats", "FindOrCreateLeaderboard" };
+    Achievements& achievements = Get<Achievements>();
+    Leaderboards& boards = Get<Leaderboards>();
+    Get<SignIn>().SignInUser( {} );
+    boards.AddLeaderboard( "laps", true, "" );
+    achievements.SetAchievementProgress( user, "FIVE", 5, 5 );
+    boards.UploadScore( user, "laps", { 20 } );
+    RunFrames();
+
+    steam.refused = {};
+    achievements.SetAchievementProgress( user, "FIVE", 1, 5 ); // of the next five
+    boards.UploadScore( user, "laps", { 10 } );
+    RunFrames( 2 );
+    EXPECT_TRUE( achievements.IsAchievementUnlocked( user, "FIVE" ) );
+    EXPECT_THAT( steam.boards["laps"].scores, ElementsAre( Field( &Steam::Score::value, 20 ) ) );
+}
+
 TEST_F( OnSteam, ProgressUnlocksAtItsMaximum )
 {
     Get<SignIn>().SignInUser( {} );

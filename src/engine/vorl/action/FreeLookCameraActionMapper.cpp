@@ -1,6 +1,7 @@
 #include <vorl/action/FreeLookCameraActionMapper.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include <platform/win32/Keyboard.h>
 
@@ -12,6 +13,8 @@ namespace Vorl
 {
 
 static const bool s_filed = FileTypes<FreeLookCameraActionMapper>();
+
+static constexpr float cDeadZone = 0.2f;
 
 void FreeLookCameraActionMapper::Describe( TypeBuilder<FreeLookCameraActionMapper>& type )
 {
@@ -39,6 +42,12 @@ FreeLookCameraActionMapper::FreeLookCameraActionMapper()
     SetStickAction( "forward_backward", PAD_LEFT, 1 );
     SetStickAction( "strafe_left_right", PAD_LEFT, 0 );
     SetMouseWheelAction( "distance" );
+}
+
+bool FreeLookCameraActionMapper::OnStickAxis( std::int32_t stick, std::int32_t axis, float value )
+{
+    // The noise of a stick at rest would turn the camera, and count as stronger than a slow mouse.
+    return ActionMapper::OnStickAxis( stick, axis, std::abs( value ) > cDeadZone ? value : 0 );
 }
 
 void FreeLookCameraActionMapper::Update( float )

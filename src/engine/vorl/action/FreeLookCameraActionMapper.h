@@ -16,6 +16,8 @@ public:
 
     void Update( float seconds ) override;
 
+    bool OnStickAxis( std::int32_t stick, std::int32_t axis, float value ) override;
+
     /// How far the view has been dragged since the middle button went down, from -1 to 1 each way.
     Math::Vector2 GetPanningOffset() const { return m_panningOffset; }
 

@@ -40,40 +40,56 @@ Optional<Control> GetSettledControl( const InputEvent& event )
     return std::nullopt;
 }
 
-/// The newest that is not the last word on a control; the newest of all where there is no such.
-std::size_t FindDispensable( const Vector<InputEvent>& events, const InputEvent& coming )
+/// Makes one move of the two newest between which nothing else has happened; false when there are no such.
+bool MergeMoves( Vector<InputEvent>& events )
 {
-    for ( std::size_t index = events.size(); index--; )
+    for ( std::size_t index = events.size(); --index > 0; )
+    {
+        auto* const later = std::get_if<MouseMoveEvent>( &events[index] );
+        const auto* const earlier = std::get_if<MouseMoveEvent>( &events[index - 1] );
+        if ( !later || !earlier )
+            continue;
+        later->dx += earlier->dx;
+        later->dy += earlier->dy;
+        events.erase( events.begin() + index - 1 );
+        return true;
+    }
+    return false;
+}
+
+/// Of those before the last, the newest that is not the last word on a control; the newest of all where there is no
+/// such.
+std::size_t FindDispensable( const Vector<InputEvent>& events )
+{
+    for ( std::size_t index = events.size() - 1; index--; )
     {
         const Optional<Control> control = GetSettledControl( events[index] );
         const auto settlesIt = [&]( const InputEvent& later )
         { return GetSettledControl( later ) == control; };
-        if ( !control || settlesIt( coming ) ||
-             std::any_of( events.begin() + index + 1, events.end(), settlesIt ) )
+        if ( !control || std::any_of( events.begin() + index + 1, events.end(), settlesIt ) )
             return index;
     }
-    return events.size() - 1;
+    return events.size() - 2;
 }
 } // namespace
 
 InputListener::InputListener( std::size_t capacity )
     : m_capacity( std::max<std::size_t>( capacity, 1 ) )
 {
-    m_events.reserve( m_capacity );
-    m_spare.reserve( m_capacity );
+    m_events.reserve( m_capacity + 1 );
+    m_spare.reserve( m_capacity + 1 );
 }
 
 void InputListener::QueueEvent( InputEvent event )
 {
     const std::lock_guard lock( m_mutex );
-    if ( m_events.size() == m_capacity )
-    {
-        if ( IsLoggingEnabled() )
-            LogWithLocation( Message(
-                "#InputListener overflow: ", boost::core::demangle( typeid( *this ).name() ).c_str() ) );
-        m_events.erase( m_events.begin() + FindDispensable( m_events, event ) );
-    }
     m_events.push_back( std::move( event ) );
+    if ( m_events.size() <= m_capacity || MergeMoves( m_events ) )
+        return;
+    if ( IsLoggingEnabled() )
+        LogWithLocation(
+            Message( "#InputListener overflow: ", boost::core::demangle( typeid( *this ).name() ).c_str() ) );
+    m_events.erase( m_events.begin() + FindDispensable( m_events ) );
 }
 
 void InputListener::ProcessEvents( float )

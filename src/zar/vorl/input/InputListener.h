@@ -19,8 +19,8 @@ namespace Vorl
 class InputListener
 {
 public:
-    /// The capacity is at least 1. When the queue is full, each further event pushes the newest one out, but spares
-    /// the last release of each key and the last value of each stick and trigger.
+    /// The capacity is at least 1. When the queue is full, successive moves of the mouse become one. Without any, the
+    /// newest event is lost, but never the last release of a key or the last value of a stick or trigger.
     explicit InputListener( std::size_t capacity = 512 );
     virtual ~InputListener() = default;
 

@@ -24,13 +24,18 @@ void AchievementsSteam::OnUserStatusChanged( const UserInfo&, UserStatus status 
     if ( status == UserStatus::SignedIn )
     {
         m_hasUser = true;
-        SteamUserStats()->RequestCurrentStats();
+        RequestStats();
     }
     else if ( status == UserStatus::SignedOut )
     {
         m_hasUser = m_hasStats = m_hasFailed = false;
         m_waiting.clear();
     }
+}
+
+void AchievementsSteam::RequestStats()
+{
+    m_hasFailed = !SteamUserStats()->RequestCurrentStats();
 }
 
 void AchievementsSteam::OnUserStatsReceived( const UserStatsReceived_t& record )
@@ -52,8 +57,8 @@ AchievementsSteam::Waiting* AchievementsSteam::FindWaiting( const UtfString& nam
 {
     if ( m_hasStats || !m_hasUser )
         return nullptr;
-    if ( std::exchange( m_hasFailed, false ) )
-        SteamUserStats()->RequestCurrentStats();
+    if ( m_hasFailed )
+        RequestStats();
     return &m_waiting[name];
 }
 
@@ -90,7 +95,7 @@ void AchievementsSteam::SetAchievementProgress(
 {
     current = std::min( current, maximum );
     if ( Waiting* const waiting = FindWaiting( name ) )
-        *waiting = { waiting->isUnlocked, current, maximum };
+        *waiting = { waiting->isUnlocked || current == maximum, current, maximum };
     if ( !m_hasStats )
         return;
     // Steam counts in 32 bits. Rounding down keeps what is not reached below the maximum.

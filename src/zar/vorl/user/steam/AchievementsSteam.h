@@ -25,6 +25,7 @@ public:
     bool IsAchievementUnlocked( const UserInfo& user, const UtfString& name ) override;
 
 private:
+    void RequestStats();
     void OnUserStatsReceived( const Steam::UserStatsReceived_t& record );
     void OnAchievementStored( const Steam::UserAchievementStored_t& record );
 

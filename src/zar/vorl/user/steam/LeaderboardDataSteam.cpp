@@ -18,16 +18,23 @@ LeaderboardDataSteam::LeaderboardDataSteam( BoardRequest kind, const UtfString& 
     , m_name( name )
     , m_higherIsBetter( higherIsBetter )
 {
-    const BoardOrder order = higherIsBetter ? BoardOrder::Descending : BoardOrder::Ascending;
-    m_find.Set( SteamUserStats()->FindOrCreateLeaderboard( name.c_str(), order, BoardDisplay::Numeric ), this,
-        &LeaderboardDataSteam::OnFindResult );
+    FindBoard();
+}
+
+void LeaderboardDataSteam::FindBoard()
+{
+    if ( m_board || m_find.IsActive() )
+        return;
+    const BoardOrder order = m_higherIsBetter ? BoardOrder::Descending : BoardOrder::Ascending;
+    m_find.Set( SteamUserStats()->FindOrCreateLeaderboard( m_name.c_str(), order, BoardDisplay::Numeric ),
+        this, &LeaderboardDataSteam::OnFindResult );
 }
 
 void LeaderboardDataSteam::OnFindResult( const LeaderboardFindResult_t& record, bool ioFailure )
 {
     if ( record.found && !ioFailure && m_name == SteamUserStats()->GetLeaderboardName( record.board ) )
         m_board = record.board;
-    else if ( m_kind == BoardRequest::Global )
+    else if ( m_kind == BoardRequest::Global && !std::exchange( m_isReported, true ) )
         Assert( Message( "Steam does not find the leaderboard '", m_name, "'" ) );
     if ( m_board && m_waitingScore )
         UploadScore( *std::exchange( m_waitingScore, {} ) );
@@ -35,6 +42,7 @@ void LeaderboardDataSteam::OnFindResult( const LeaderboardFindResult_t& record, 
 
 void LeaderboardDataSteam::RequestEntries()
 {
+    FindBoard();
     if ( !m_board )
     {
         m_status = LeaderboardStatus::Unavailable;
@@ -85,6 +93,7 @@ void LeaderboardDataSteam::OnPersonaStateChange( const PersonaStateChange_t& rec
 
 void LeaderboardDataSteam::UploadScore( const LeaderboardScore& score )
 {
+    FindBoard();
     const std::int32_t detail = SaturateTo32Bits( score.detail );
     if ( m_board )
         SteamUserStats()->UploadLeaderboardScore(

@@ -12,7 +12,8 @@
 namespace Vorl
 {
 
-/// One view of one board. It looks for the board when it is made, and keeps the rows of its last download.
+/// One view of one board. It looks for the board when it is made, and again when it is used without one, and keeps the
+/// rows of its last download.
 class LeaderboardDataSteam
 {
 public:
@@ -31,6 +32,7 @@ public:
     int GetTotalEntryCount() const { return m_totalCount; }
 
 private:
+    void FindBoard();
     void OnFindResult( const Steam::LeaderboardFindResult_t& record, bool ioFailure );
     void OnScoresDownloaded( const Steam::LeaderboardScoresDownloaded_t& record, bool ioFailure );
     void OnPersonaStateChange( const Steam::PersonaStateChange_t& record );
@@ -40,6 +42,7 @@ private:
     const bool m_higherIsBetter;
     Optional<LeaderboardScore> m_waitingScore; ///< the best one, until the board is found
     Steam::BoardHandle m_board = 0;
+    bool m_isReported = false; ///< that there is no such board
     LeaderboardStatus m_status = LeaderboardStatus::NothingRequested;
     std::array<LeaderboardEntry, Leaderboards::cMaxEntries> m_entries;
     int m_entryCount = 0;

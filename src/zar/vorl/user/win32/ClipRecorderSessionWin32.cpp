@@ -42,18 +42,18 @@ struct HighlightCall
 
 } // namespace
 
-void ClipRecorderSessionWin32::SetOpen( bool isOpen )
-{
-    m_isOpen = isOpen;
-    m_retries = 0;
-}
-
 void ClipRecorderSessionWin32::OpenGroup()
 {
     m_closing = {};
-    if ( m_isOpen )
+    if ( m_isOpen && !m_isCloseSent )
         return;
     m_isOpening = true;
+    if ( !m_isCloseSent )
+        SendOpen();
+}
+
+void ClipRecorderSessionWin32::SendOpen()
+{
     const auto fill = [&]( OpenCall& call )
     {
         call.groupId = m_groupId;
@@ -71,7 +71,8 @@ void ClipRecorderSessionWin32::OnGroupOpened( Status status )
     m_isOpening = false;
     if ( status >= 0 )
     {
-        SetOpen( true );
+        m_isOpen = true;
+        m_retries = 0;
         if ( closing )
             CloseGroup( *closing );
     }
@@ -86,8 +87,9 @@ void ClipRecorderSessionWin32::CloseGroup( bool showSummary )
 {
     if ( m_isOpening )
         m_closing = showSummary;
-    if ( !m_isOpen )
+    if ( !m_isOpen || m_isCloseSent )
         return;
+    m_isCloseSent = true;
     const auto fill = [&]( CloseCall& call )
     {
         call.groupId = m_groupId;
@@ -95,13 +97,11 @@ void ClipRecorderSessionWin32::CloseGroup( bool showSummary )
     };
     SendHighlightRequest<CloseCall>( &NVGSDK_Highlights_CloseGroupAsync, m_handle, m_requests,
         "NVGSDK_Highlights_CloseGroupAsync status ", fill,
-        [this, showSummary]( Status ) { showSummary ? OpenSummary() : SetOpen( false ); } );
+        [this, showSummary]( Status ) { showSummary ? OpenSummary() : OnGroupClosed(); } );
 }
 
 void ClipRecorderSessionWin32::OpenSummary()
 {
-    if ( !m_isOpen )
-        return;
     const auto fill = [&]( SummaryCall& call )
     {
         call.groupId = m_groupId;
@@ -109,7 +109,15 @@ void ClipRecorderSessionWin32::OpenSummary()
         call.params = { &call.view, 1 };
     };
     SendHighlightRequest<SummaryCall>( &NVGSDK_Highlights_OpenSummaryAsync, m_handle, m_requests,
-        "NVGSDK_Highlights_OpenSummaryAsync status ", fill, [this]( Status ) { SetOpen( false ); } );
+        "NVGSDK_Highlights_OpenSummaryAsync status ", fill, [this]( Status ) { OnGroupClosed(); } );
+}
+
+void ClipRecorderSessionWin32::OnGroupClosed()
+{
+    m_isOpen = m_isCloseSent = false;
+    m_retries = 0;
+    if ( m_isOpening )
+        SendOpen();
 }
 
 void ClipRecorderSessionWin32::SetVideoHighlight(

@@ -28,15 +28,17 @@ public:
     bool IsAtRest() const { return !m_isOpen && !m_requests.HasPending(); }
 
 private:
+    void SendOpen();
     void OnGroupOpened( Gfe::Status status );
     void OpenSummary();
-    void SetOpen( bool isOpen );
+    void OnGroupClosed();
 
     UtfString m_groupId;
     Gfe::Handle m_handle;
     bool m_isOpen = false;
     int m_retries = 0;
-    bool m_isOpening = false;
+    bool m_isOpening = false; ///< or will be, once a close under way is confirmed
+    bool m_isCloseSent = false;
     Optional<bool> m_closing; ///< wanted before the group was open: whether with the summary
     RequestLink m_requests;
 };
