@@ -67,6 +67,27 @@ TEST_P( Strips, WhatIsCopiedSavedOrLoadedIntoAnotherIsShown )
         EXPECT_EQ( DrawFrame().size(), 2u );
 }
 
+TEST_P( Strips, WhatWasWrittenCanBeSavedWhenTheRendererHasGone )
+{
+    const Entity strip = Spawn( MakeStrip( syncType ) );
+    for ( float frame = 1; frame <= 3; ++frame )
+    {
+        GetStrip( strip ).EditVertices<Vector3>()[0].x = frame;
+        Step();
+    }
+    driver.reset();
+    renderer.reset();
+    DynamicGeometryComponent saved = Reloaded( GetStrip( strip ) );
+    for ( DynamicGeometryComponent* const one : { &saved, &GetStrip( strip ) } )
+    {
+        const auto vertices = one->EditVertices<Vector3>();
+        ASSERT_EQ( vertices.size(), 4u );
+        EXPECT_EQ( vertices[0].x, 3 );
+        EXPECT_EQ( vertices[3].x, 3 );
+        EXPECT_THAT( one->EditIndices<std::uint16_t>(), ElementsAre( 3, 2, 1, 0 ) );
+    }
+}
+
 TEST_P( Strips, WhatWasHandedOverBeforeAnybodyDrewIsShown )
 {
     struct Relay : RenderFrameListener

@@ -3,7 +3,6 @@
 #include <vorl/base/LogicTimer.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/scene/LightComponent.h>
-#include <vorl/world/SkeletonComponent.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -20,23 +19,6 @@ struct Blending : SceneTest
     {
         driver.DrawFrame( 1 );
         Step( cStep / 2 );
-    }
-
-    /// Bone n has been bound at the height n.
-    void GiveBones( Entity ent, int count )
-    {
-        Vector<Math::Transform> inverse;
-        for ( int bone = 0; bone < count; ++bone )
-            inverse.push_back( { .position = { 0, -float( bone ), 0 } } );
-        world.RemoveComponents<SkeletonComponent>( ent );
-        world.AddComponent( ent, SkeletonComponent( MakeShared<Skeleton>( BoneTable( Vector<Bone>( count ) ),
-                                     Vector<Math::Transform>( count ), inverse ) ) );
-    }
-
-    Math::Transform& GetBone( Entity ent, int bone )
-    {
-        return world.GetComponent<SkeletonComponent>( ent )->GetPose(
-            SkeletonComponent::POSE_GRAPHICS )[bone];
     }
 
     const Entity camera = AddCamera();

@@ -13,15 +13,6 @@ using testing::HasSubstr;
 
 struct Look : SceneTest
 {
-    Look()
-    {
-        g_skyboxBrdfTexture.SetValue( Texture::cErrorName );
-        SkyboxParams& sky = params.desc.skybox;
-        sky.environment = sky.diffuse = sky.specular = Texture::cErrorCubeName;
-    }
-
-    ~Look() override { g_skyboxBrdfTexture.ResetToDefault(); }
-
     SceneParamsComponent& params = *world.AddComponent<SceneParamsComponent>( world.CreateEntity() );
 };
 
@@ -35,11 +26,10 @@ TEST_F( Look, ReachesTheSharedConstantsWhenItHasChanged )
     EXPECT_EQ( frame->textures.at( "skybox_diffuse" )->GetName(), Texture::cErrorCubeName );
     params.desc.debug.debug_mode = 2;
     Step();
-    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "lost.dds" ) ) );
-
-    params.desc.skybox.diffuse = Texture::cErrorCubeName;
+    EXPECT_THAT( bloom(), ElementsAre( 0, 0.5f, 1, 0.25f ) );
     params.isDirty = true;
     Step();
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "lost.dds" ) ) );
     EXPECT_THAT( bloom(), ElementsAre( 0, 0, 0, 0 ) );
     EXPECT_THAT( FindSharedParameters( "debug_pbr_shared_params" )->GetNamedConstant( "cDebugGbufferParams" ),
         ElementsAre( 0, 1, 0, 0 ) );

@@ -142,6 +142,22 @@ TEST_F( Meshes, TheyAreOrderedByTheMiddleOfTheirBounds )
     EXPECT_NEAR( GetRecord( ent ).centre.x, 10, 1 );
 }
 
+TEST_F( Meshes, WithBonesTooAMirroredThingIsAMirrorImage )
+{
+    using Math::Quaternion;
+    const Math::Transform bound{ Quaternion::FromAxis( { 0, 0, 1 }, Math::Degree{ 50 } ), { 0, 1, 0 } };
+    const Math::Transform bent{ Quaternion::FromAxis( { 0, 1, 0 }, Math::Degree{ 30 } ), { 1, 2, 3 } };
+    const Entity ent = AddBox();
+    GetPlace( ent ).scale = { -1, 1, 1 };
+    world.AddComponent( ent,
+        SkeletonComponent( MakeShared<Skeleton>( BoneTable( Vector<Bone>( 1 ) ), Vector<Math::Transform>( 1 ),
+            Vector<Math::Transform>{ { bound.orientation.Conjugate(), -bound.position } } ) ) );
+    GetBone( ent, 0 ) = Math::Transform::Combine( GetPlace( ent ), bent );
+    Step();
+    EXPECT_THAT( GetPosition( GetRecord( ent ).GetMatrices()[0] ),
+        IsAt( GetPlace( ent ).TransformPoint( bent.TransformPoint( bound.InverseTransformPoint( {} ) ) ) ) );
+}
+
 TEST_F( Meshes, TemplatesPackAndUnpackDescriptions )
 {
     const Entity first = AddBox( { 10, 0, 0 }, "tower.mesh" );

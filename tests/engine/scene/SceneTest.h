@@ -9,6 +9,7 @@
 #include <vorl/scene/GraphicsFrameDriver.h>
 #include <vorl/scene/GraphicsSynchronizeSystem.h>
 #include <vorl/scene/MeshComponent.h>
+#include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
 
@@ -77,6 +78,23 @@ struct SceneTest
     MeshComponent& GetMesh( Entity ent ) { return *world.GetComponent<MeshComponent>( ent ); }
 
     Math::Transform& GetPlace( Entity ent ) { return world.GetComponent<TransformComponent>( ent )->world; }
+
+    /// Bone n has been bound at the height n.
+    void GiveBones( Entity ent, int count )
+    {
+        Vector<Math::Transform> inverse;
+        for ( int bone = 0; bone < count; ++bone )
+            inverse.push_back( { .position = { 0, -float( bone ), 0 } } );
+        world.RemoveComponents<SkeletonComponent>( ent );
+        world.AddComponent( ent, SkeletonComponent( MakeShared<Skeleton>( BoneTable( Vector<Bone>( count ) ),
+                                     Vector<Math::Transform>( count ), inverse ) ) );
+    }
+
+    Math::Transform& GetBone( Entity ent, int bone )
+    {
+        return world.GetComponent<SkeletonComponent>( ent )->GetPose(
+            SkeletonComponent::POSE_GRAPHICS )[bone];
+    }
 
     /// In the order of their handles.
     static std::vector<Entity> GetSeen( const GraphicsCamera& view );

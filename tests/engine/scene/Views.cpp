@@ -55,6 +55,40 @@ TEST_F( Views, OfTwoCamerasOfOneNameTheFirstCountsAndTheOtherIsReportedOnce )
         reports.TakeAssertions(), ElementsAre( HasSubstr( "Two active cameras are named `camera`" ) ) );
 }
 
+TEST_F( Views, CamerasOfOneNameThatTakeTurnsBeginWithACut )
+{
+    CameraComponent* const cameras[] = { world.GetComponent<CameraComponent>( AddCamera() ),
+        world.GetComponent<CameraComponent>( AddCamera() ) };
+    for ( const bool isSecond : { false, true, false, true } )
+    {
+        cameras[isSecond]->desc.active = true;
+        cameras[!isSecond]->desc.active = false;
+        for ( const bool isFirstFrame : { true, false } )
+        {
+            Step();
+            EXPECT_EQ( frame->cameras[0].isChanged, isFirstFrame );
+        }
+    }
+}
+
+TEST_F( Views, WhatBonesCarryIntoTheViewIsSeen )
+{
+    AddCamera();
+    const Entity fallen = AddBox( { 10, 8, 0 } );
+    GiveBones( fallen, 2 );
+    const auto isSeenWithBonesAt = [&]( float height )
+    {
+        for ( const int bone : { 0, 1 } )
+            GetBone( fallen, bone ).position = { 10, height, 0 };
+        Step();
+        return !GetSeen( frame->cameras[0] ).empty();
+    };
+    EXPECT_FALSE( isSeenWithBonesAt( 8 ) );
+    EXPECT_TRUE( isSeenWithBonesAt( 6 ) );
+    world.AddComponent( fallen, BoundsComponent{ .world_aabb = { { 10, 8, 0 }, Vector3( 1 ) } } );
+    EXPECT_FALSE( isSeenWithBonesAt( 6 ) );
+}
+
 TEST_F( Views, LightsAreFoundByTheirScaledReach )
 {
     AddCamera();
@@ -67,7 +101,7 @@ TEST_F( Views, LightsAreFoundByTheirScaledReach )
     add( { .isActive = false }, 10 );
     add( { .cameraVisibilityMask = 2 }, 10 );
     add( { .type = LightType( 7 ), .range = 4 }, 10 );
-    GetPlace( grown ).scale = { 1, 3, 2 };
+    GetPlace( grown ).scale = { -1, -3, -2 };
     Step();
 
     const Vector<Light>& lights = frame->cameras[0].lights;
@@ -84,6 +118,7 @@ TEST_F( Views, ShadowViewsFindCastersThatTheCameraDoesNotSee )
     const Entity camera = AddCamera();
     const Entity seen = AddBox(), above = AddBox( { 10, 40, 0 } ), harmless = AddBox( { 10, 2, 0 } );
     AddBox( { -30, 40, 0 } );
+    AddBox( { 10, 1'000'000, 0 } ); // parked; else the others would lie at one depth
     GetMesh( harmless ).SetCastShadows( false );
     const Entity sun = Spawn( LightComponent{ { .isShadowCaster = true } } );
     const Entity lamp = Spawn(
@@ -96,6 +131,7 @@ TEST_F( Views, ShadowViewsFindCastersThatTheCameraDoesNotSee )
     ASSERT_EQ( shadows.size(), 3u );
     EXPECT_EQ( shadows[0].viewId, IdString( "shadow_main" ) );
     EXPECT_THAT( GetSeen( shadows[0] ), ElementsAre( seen, above ) );
+    EXPECT_LT( shadows[0].view.farClip, 11'000 );
     EXPECT_EQ( shadows[1].name.c_str(), "shadow_spotlight_main_" + std::to_string( lamp.GetId() ) );
     EXPECT_THAT( GetSeen( shadows[1] ), ElementsAre( seen ) );
     EXPECT_FALSE( shadows[2].isPlaced );

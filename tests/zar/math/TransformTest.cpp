@@ -37,6 +37,21 @@ TEST( Transform, LeadsIntoAParentAndBack )
         ( Transform{ {}, { 2, 0, 0 }, Vector3( 0.5f ) } ) );
 }
 
+TEST( Transform, UnderAMirroredParentEverythingIsItsMirrorImage )
+{
+    const Transform grandChild{ cTurn, { 0, 4, 1 }, Vector3( 3 ) };
+    for ( const Vector3& scale : { Vector3( -2, 2, 2 ), { 2, -2, -2 }, Vector3( -2 ) } )
+    {
+        const Transform mirrored{ cTurn, { 1, 2, 3 }, scale };
+        const Transform child = Transform::Combine( mirrored, { cChild.orientation, cChild.position } );
+        EXPECT_PRED2( Near, Transform::Combine( child, grandChild ).TransformPoint( cPoint ),
+            mirrored.TransformPoint( Transform{ cChild.orientation, cChild.position }.TransformPoint(
+                grandChild.TransformPoint( cPoint ) ) ) );
+        ExpectNear( Transform::ToLocal( mirrored, child ), { cChild.orientation, cChild.position } );
+        ExpectNear( Transform::Combine( mirrored.Inverse(), mirrored ), {} );
+    }
+}
+
 TEST( Transform, ReportsAParentWithoutSize )
 {
     ReportRecorder reports;

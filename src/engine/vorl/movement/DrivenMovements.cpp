@@ -65,9 +65,9 @@ void SimpleHomingMovement::TurnTowards(
 
     constexpr float cRadiansPerDegree = 0.017453294f;
     const float share = angle_speed * cRadiansPerDegree * dt / std::acos( std::clamp( cosine, -1.0f, 1.0f ) );
-    local.orientation = space.orientation.Conjugate() *
-                        Quaternion::Slerp( Quaternion::FromDirection( forward ),
-                            Quaternion::FromDirection( way ), std::max( 0.0f, std::min( share, 1.0f ) ) );
+    const Quaternion turned = Quaternion::Slerp( Quaternion::FromDirection( forward ),
+        Quaternion::FromDirection( way ), std::max( 0.0f, std::min( share, 1.0f ) ) );
+    local.orientation = Mirror( space.orientation.Conjugate() * turned, space.scale );
 }
 
 template<class Movement>

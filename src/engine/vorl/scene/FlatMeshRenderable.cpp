@@ -43,8 +43,8 @@ bool IsFor( const ConstantEntry& parameter, const Entry& entry )
 /// What takes a vertex from where it was bound to a bone to where the bone is now.
 Math::Transform Unbind( const Math::Transform& bone, const Math::Transform& inverseBinding )
 {
-    const Math::Quaternion orientation = bone.orientation * inverseBinding.orientation;
     const Math::Vector3 scale = bone.scale * inverseBinding.scale;
+    const Math::Quaternion orientation = bone.orientation * Mirror( inverseBinding.orientation, scale );
     return {
         orientation, bone.position + RotateVector( orientation, scale * inverseBinding.position ), scale };
 }

@@ -15,8 +15,8 @@ namespace Vorl
 void LightComponent::FillLight( const Math::Transform& transform, Light& light ) const
 {
     const bool isDirectional = desc.type == LightType::Directional;
-    const float scale =
-        isDirectional ? 1 : std::max( { transform.scale.x, transform.scale.y, transform.scale.z } );
+    const Math::Vector3 sizes = Max( transform.scale, -transform.scale ); // a mirrored lamp shines as far
+    const float scale = isDirectional ? 1 : std::max( { sizes.x, sizes.y, sizes.z } );
     light.index = std::int32_t( entity.GetId() );
     light.isActive = desc.isActive;
     light.transform = transform;

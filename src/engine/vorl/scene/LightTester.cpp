@@ -17,6 +17,9 @@ constexpr float cWidestView = 3;
 constexpr float cNearPartOfRange = 0.005f;
 /// Room around what a directional light looks at, so that flat things have a volume too.
 constexpr float cMargin = 0.01f;
+/// What stands farther towards a directional light than this from what is seen throws no shadow on it. Else one thing
+/// that is parked far away would take all depth from the others.
+constexpr float cLongestShadow = 10'000;
 
 CameraView LookAlong( const Light& light )
 {
@@ -54,7 +57,7 @@ Optional<CameraView> LightTester::TestDirectionalLight(
     // What stands beside the camera's view throws no shadow into it, and none is seen behind it.
     Math::Vector3 min = Max( casters.GetMin(), seen.GetMin() ), max = Min( casters.GetMax(), seen.GetMax() );
     min.z = std::max( scene.GetMin().z, seen.GetMin().z );
-    max.z = scene.GetMax().z;
+    max.z = std::min( scene.GetMax().z, max.z + cLongestShadow );
     const Math::Aabb shown =
         Math::Aabb::FromCorners( min - Math::Vector3( cMargin ), max + Math::Vector3( cMargin ) );
     if ( shown.IsEmpty() )

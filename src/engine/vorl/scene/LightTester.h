@@ -16,7 +16,7 @@ public:
     virtual Optional<CameraView> TestSpotLight( const CameraSceneInfo& camera, const Light& light ) const;
 
     /// A view along the light on the shadow casters that the camera sees, which begins far enough back for all else
-    /// in `sceneBounds` that throws shadows on them.
+    /// in `sceneBounds` that throws shadows on them from up to 10 km away.
     virtual Optional<CameraView> TestDirectionalLight(
         const CameraSceneInfo& camera, const Light& light, const Math::Aabb& sceneBounds ) const;
 };

@@ -47,14 +47,18 @@ int Compare( const MeshDesc& left, const MeshDesc& right )
 
 void MeshDesc::SubMesh::Describe( TypeBuilder<SubMesh>& type )
 {
-    type.Field( "id", &SubMesh::id );
+    type.Field( "id", &SubMesh::id )
+        .Attribute<DescriptionAttribute>( "place of the part in the mesh, from 0" );
     NameOf<Material>( type.Field( "material", &SubMesh::material ) );
     type.Field( "slot_material_map", &SubMesh::slotMaterials );
 }
 
 void MeshDesc::Describe( TypeBuilder<MeshDesc>& type )
 {
-    type.Field( "renderable_custom_parameters", &MeshDesc::customParameters );
+    Explain( type, "Models keep the unit of their scenes. One in centimetres is scaled by a hundredth, best "
+                   "in a child of its own: what hangs under a scaled entity is scaled too." );
+    type.Field( "renderable_custom_parameters", &MeshDesc::customParameters )
+        .Attribute<DescriptionAttribute>( "constants of its programs, for this entity alone" );
     NameOf<Mesh>( type.Field( "mesh", &MeshDesc::mesh ) );
     NameOf<Material>( type.Field( "material", &MeshDesc::material )
                           .Attribute<DescriptionAttribute>( "for all parts, in place of the mesh's own" ) );
@@ -62,8 +66,10 @@ void MeshDesc::Describe( TypeBuilder<MeshDesc>& type )
         .Attribute<EnumMaskAttribute>( Vector<EnumEntry>{
             { "Visible", int( RF_VISIBLE ) }, { "CastShadows", int( RF_CAST_SHADOWS ) } } );
     type.Field( "user_flags", &MeshDesc::userFlags ).Serializer<&UserFlagsSerializer>();
-    type.Field( "render_group", &MeshDesc::renderGroup );
-    type.Field( "SubMeshes", &MeshDesc::subMeshes );
+    type.Field( "render_group", &MeshDesc::renderGroup )
+        .Attribute<DescriptionAttribute>( "the lower are drawn first; 255 leaves it to the material" );
+    type.Field( "SubMeshes", &MeshDesc::subMeshes )
+        .Attribute<DescriptionAttribute>( "materials for single parts of the mesh" );
     type.Compare<&Compare>();
 }
 

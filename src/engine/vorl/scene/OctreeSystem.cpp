@@ -3,7 +3,9 @@
 #include <vorl/base/SmallVector.h>
 #include <vorl/component/BoundsComponent.h>
 #include <vorl/scene/GraphicsScene.h>
+#include <vorl/scene/PosedBounds.h>
 #include <vorl/world/RunInParallel.h>
+#include <vorl/world/SkeletonComponent.h>
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
 
@@ -23,7 +25,7 @@ void OctreeSystem::Init( World& world )
     for ( const RenderableFunctionTable* kind : m_scene->GetFunctionTables() )
         if ( kind->IsInOctree() )
             WatchComponents( kind->GetComponentId( world ), kind->GetType() );
-    SetAccess( {}, m_shown | world.GetSignature<TransformComponent, BoundsComponent>() );
+    SetAccess( {}, m_shown | world.GetSignature<TransformComponent, SkeletonComponent, BoundsComponent>() );
 }
 
 void OctreeSystem::WatchComponents( int componentId, RenderableType type )
@@ -99,11 +101,19 @@ void OctreeSystem::UpdateBoxes( const Page& page )
         static_cast<const BoundsComponent*>( group.Get( first, world.GetComponentId<BoundsComponent>() ) );
     const auto* const places = static_cast<const TransformComponent*>(
         group.Get( first, world.GetComponentId<TransformComponent>() ) );
+    const auto* const skeletons = static_cast<const SkeletonComponent*>(
+        group.Get( first, world.GetComponentId<SkeletonComponent>() ) );
+    const auto getBox = [&]( int row )
+    {
+        if ( bounds && !bounds[row].world_aabb.IsEmpty() )
+            return bounds[row].world_aabb;
+        Math::Aabb box = places ? TransformAabb( boxes[row], places[row].world ) : boxes[row];
+        if ( skeletons && !box.IsEmpty() )
+            box.Merge( GetPosedBounds( boxes[row], skeletons[row] ) );
+        return box;
+    };
     for ( int row = 0; row < count; ++row )
-        m_tree.SetBox( group.GetEntity( first + row ),
-            bounds && !bounds[row].world_aabb.IsEmpty() ? bounds[row].world_aabb
-            : places                                    ? TransformAabb( boxes[row], places[row].world )
-                                                        : boxes[row] );
+        m_tree.SetBox( group.GetEntity( first + row ), getBox( row ) );
 }
 
 static const bool s_filed = FilePlainSystems<OctreeSystem>();

@@ -13,7 +13,7 @@ class DefaultEcsGroup;
 class GraphicsScene;
 
 /// Has a box in the world for each entity that shows something: that of its BoundsComponent, else what its kinds tell,
-/// at its place.
+/// at its place and around its bones.
 ///
 ///     const Math::Aabb box = world.FindSystem<OctreeSystem>()->GetTree().GetBox( ent );
 ///

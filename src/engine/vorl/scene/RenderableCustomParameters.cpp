@@ -1,5 +1,6 @@
 #include <vorl/scene/RenderableCustomParameters.h>
 
+#include <vorl/reflection/Attribute.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -73,8 +74,9 @@ void RenderableCustomParameters::Describe( TypeBuilder<RenderableCustomParameter
 
 void CustomParamEntry::Describe( TypeBuilder<CustomParamEntry>& type )
 {
-    type.Field( "name", &CustomParamEntry::name );
-    type.Field( "user_data", &CustomParamEntry::user_data );
+    type.Field( "name", &CustomParamEntry::name ).Attribute<DescriptionAttribute>( "of the constant" );
+    type.Field( "user_data", &CustomParamEntry::user_data )
+        .Attribute<DescriptionAttribute>( "place of a part of the mesh; -1 is the whole" );
     type.Field( "data", &CustomParamEntry::data );
 }
 

@@ -3,6 +3,7 @@
 #include <contrib/ogre/material/SharedParameters.h>
 #include <vorl/material/GpuProgramPlugin.h>
 #include <vorl/material/Texture.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/resource/ResourceManager.h>
 #include <vorl/scene/GraphicsScene.h>
 #include <vorl/world/FileComponents.h>
@@ -62,10 +63,12 @@ void WriteSharedConstants( const SceneParamsDesc& desc )
             set->SetNamedConstant( name, std::array{ value.x, value.y, value.z, value.w } );
 }
 
-void BindTexture( GraphicsScene& scene, const char* slot, UtfStringView name, const char* fallback )
+/// A missing file is reported once, and not at all while nobody has chosen another than the default.
+void BindTexture( GraphicsScene& scene, const char* slot, const UtfString& name, const UtfString& defaultName,
+    const char* fallback )
 {
     ResourceManager& resources = *ResourceManager::Instance();
-    const SharedPtr<Texture> texture = resources.Load<Texture>( name );
+    const SharedPtr<Texture> texture = resources.LoadOnce<Texture>( IdString( name ), name != defaultName );
     scene.SetGlobalTexture( slot, texture ? texture : resources.Load<Texture>( fallback ) );
 }
 
@@ -80,10 +83,15 @@ void UpdateSceneUniformsGraphicsCmd::Execute( GraphicsScene& scene ) const
         fog.density = 0;
     scene.SetFogParams( fog );
 
-    BindTexture( scene, "skybox_brdf", g_skyboxBrdfTexture.Get(), Texture::cErrorName );
-    BindTexture( scene, "skybox_diffuse", desc.skybox.diffuse, Texture::cErrorCubeName );
-    BindTexture( scene, "skybox_specular", desc.skybox.specular, Texture::cErrorCubeName );
-    BindTexture( scene, "skybox", desc.skybox.environment, Texture::cErrorCubeName );
+    BindTexture( scene, "skybox_brdf", g_skyboxBrdfTexture.Get(), g_skyboxBrdfTexture.DefaultToString(),
+        Texture::cErrorName );
+    const SkyboxParams& sky = desc.skybox;
+    const SkyboxParams defaults;
+    const auto bindCube = [&]( const char* slot, UtfString SkyboxParams::*name )
+    { BindTexture( scene, slot, sky.*name, defaults.*name, Texture::cErrorCubeName ); };
+    bindCube( "skybox_diffuse", &SkyboxParams::diffuse );
+    bindCube( "skybox_specular", &SkyboxParams::specular );
+    bindCube( "skybox", &SkyboxParams::environment );
 }
 
 void SceneParamsComponent::RequestSceneUniformsUpdate( GraphicsScene& scene )
@@ -97,6 +105,11 @@ void SceneParamsComponent::RequestSceneUniformsUpdate( GraphicsScene& scene )
 
 void SceneParamsComponent::Describe( TypeBuilder<SceneParamsComponent>& type )
 {
+    Explain( type,
+        "Numbers and pictures for the programs of materials; by itself it changes nothing. Programs get the "
+        "fog as `fog_colour` and `fog_params`, the pictures of the sky by `content_type shared skybox` (or "
+        "`skybox_diffuse`, `skybox_specular`, `skybox_brdf`), and the rest from blocks such as "
+        "`shared_params bloom_shared_params`, see [Materials](#materials)." );
     type.Field( "scene_params_desc", &SceneParamsComponent::desc );
     type.Field( "is_dirty", &SceneParamsComponent::isDirty ).Flags( FF_RUN_TIME );
     type.Field( "is_fog_disabled", &SceneParamsComponent::isFogDisabled ).Flags( FF_RUN_TIME );

@@ -48,6 +48,8 @@ void SceneSearch::FindActiveCameras()
         {
             if ( camera.desc.active )
                 m_cameras.push_back( { ent, &camera } );
+            else
+                camera.MarkChanged(); // its next picture does not follow its last
         } );
     const auto getKey = []( const ActiveCamera& camera )
     { return std::pair( UtfStringView( camera.component->desc.name ), camera.ent.GetIndex() ); };
@@ -63,7 +65,9 @@ void SceneSearch::FindActiveCameras()
             Assert( Message( "Two active cameras are named `", component.desc.name.c_str(),
                 "`: that of entity ", camera.ent.GetId(), " is left out" ) );
         component.m_isNameReported = isTaken;
-        if ( !isTaken )
+        if ( isTaken )
+            component.MarkChanged();
+        else
             m_cameras[kept++] = camera;
     }
     m_cameras.resize( kept );

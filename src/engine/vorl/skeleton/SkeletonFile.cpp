@@ -216,6 +216,8 @@ void ReadSkeleton( Skeleton& skeleton, UtfStringView bytes, const PTree& rig )
                 rest.scale, {}, []( float scale, float ) { return scale != 0 ? scale : 1; } );
             key.transform.position =
                 RotateVector( rest.orientation.Conjugate(), key.transform.position ) / divisor;
+            // In the file it turns what has been mirrored already.
+            key.transform.orientation = Mirror( key.transform.orientation, rest.scale );
             Vector<Key>& keys = clips.back().tracks[trackBone];
             keys.insert( std::ranges::upper_bound( keys, key.time, {}, &Key::time ), key );
             break;

@@ -21,14 +21,14 @@ Vector3 UsableScale( const Vector3& scale )
 Transform Transform::ToLocal( const Transform& parent, const Transform& world )
 {
     const Vector3 scale = UsableScale( parent.scale );
-    return { ( parent.orientation.Conjugate() * world.orientation ).Normalized(),
+    return { Mirror( ( parent.orientation.Conjugate() * world.orientation ).Normalized(), scale ),
         parent.InverseTransformPoint( world.position ) / scale, world.scale / scale };
 }
 
 Transform Transform::Inverse() const
 {
     const Vector3 usable = UsableScale( scale );
-    const Quaternion back = orientation.Conjugate();
+    const Quaternion back = Mirror( orientation.Conjugate(), usable );
     return { back, RotateVector( back, -( position / usable ) ), Vector3( 1 ) / usable };
 }
 

@@ -1,9 +1,23 @@
 #pragma once
 
+#include <bit>
+#include <cstdint>
+
 #include <vorl/math/Quaternion.h>
 
 namespace Vorl::Math
 {
+
+/// What a rotation is in a space of that scale, whose negative signs mirror it. To apply it again undoes it.
+constexpr Quaternion Mirror( const Quaternion& rotation, const Vector3& scale )
+{
+    // One test for the three signs: each bone of each skeleton comes here in each frame, and few are mirrored.
+    const auto getBits = []( float size ) { return std::bit_cast<std::int32_t>( size ); };
+    if ( ( getBits( scale.x ) | getBits( scale.y ) | getBits( scale.z ) ) >= 0 ) [[likely]]
+        return rotation;
+    const Vector3 signs( scale.x < 0 ? -1 : 1, scale.y < 0 ? -1 : 1, scale.z < 0 ? -1 : 1 );
+    return { rotation.w, rotation.Vector() * signs * ( signs.x * signs.y * signs.z ) };
+}
 
 /// Where something is, how it is turned and how large it is: points are scaled, then turned, then moved.
 struct Transform
@@ -17,8 +31,8 @@ struct Transform
     /// The child's transform, given in the parent's space, as seen from outside the parent.
     static constexpr Transform Combine( const Transform& parent, const Transform& child )
     {
-        return { parent.orientation * child.orientation, parent.TransformPoint( child.position ),
-            parent.scale * child.scale };
+        return { parent.orientation * Mirror( child.orientation, parent.scale ),
+            parent.TransformPoint( child.position ), parent.scale * child.scale };
     }
 
     /// The transform that Combine brings back to `world` under the parent. Along an axis on which the parent

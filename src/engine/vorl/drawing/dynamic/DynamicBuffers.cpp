@@ -51,7 +51,7 @@ DynamicBuffers::DynamicBuffers(
 
 DynamicBuffers::~DynamicBuffers()
 {
-    Release();
+    std::ranges::for_each( m_sets, Unmap );
 }
 
 GeometryBytes DynamicBuffers::GetWritten() const
@@ -63,9 +63,14 @@ GeometryBytes DynamicBuffers::GetWritten() const
 SystemGeometry DynamicBuffers::CopyWritten() const
 {
     const std::lock_guard lock( m_mutex );
+    return CopyLast();
+}
+
+SystemGeometry DynamicBuffers::CopyLast() const
+{
     // What was handed over last is still mapped while the game has none.
     const int set = m_written != cNoSet ? m_written : m_handedOver;
-    const GeometryBytes bytes = set != cNoSet ? m_sets[set].mapped : GeometryBytes();
+    const GeometryBytes bytes = set != cNoSet ? m_sets[set].mapped : GeometryBytes::Of( m_kept );
     SystemGeometry copy;
     if ( !bytes.vertices.empty() )
         copy.vertices = MakeUnique<SystemMemoryVertexBuffer>(
@@ -136,8 +141,8 @@ void DynamicBuffers::Show( int set )
 void DynamicBuffers::Release()
 {
     const std::lock_guard lock( m_mutex );
-    for ( Set& set : m_sets )
-        Unmap( set );
+    m_kept = CopyLast();
+    std::ranges::for_each( m_sets, Unmap );
     m_sets = {};
     m_written = m_spare = m_handedOver = cNoSet;
 }

@@ -56,7 +56,7 @@ public:
     /// Empty while the game has no set.
     GeometryBytes GetWritten() const;
 
-    /// A copy of the same.
+    /// A copy of the same. It can be had at any time, also after Release.
     SystemGeometry CopyWritten() const;
 
     /// Sends the game's set on its way, after copying into it what the component holds. Answers which it is.
@@ -77,6 +77,8 @@ public:
     Ogre::VertexDeclaration& GetDeclaration() { return m_declaration; }
 
 private:
+    /// CopyWritten for who holds the mutex.
+    SystemGeometry CopyLast() const;
     void MapAsSpare( int set );
     /// Gives the game a spare set, if it has none and there is one.
     void SupplyGame();
@@ -94,6 +96,7 @@ private:
     int m_written = cNoSet;
     int m_spare = cNoSet;
     int m_handedOver = cNoSet; ///< last
+    SystemGeometry m_kept;     ///< what had been written when the buffers were released
 };
 
 } // namespace Vorl
