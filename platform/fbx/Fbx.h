@@ -84,6 +84,8 @@ struct Pose
     Vector3 position;
     Vector4 rotation; ///< w, x, y, z
     Vector3 scale;
+
+    bool operator==( const Pose& ) const = default;
 };
 
 /// How a node moves: between two keys straight ahead.

@@ -54,9 +54,10 @@ void SpreadLayer( Records& records, const Record& geometry, const Record& elemen
     const bool hasIndex = ReadText( records, element, "ReferenceInformationType" ) != "Direct";
     const bool isByPoint = mapping == "ByVertice" || mapping == "ByVertex";
     const auto corners = records.Find( geometry, "PolygonVertexIndex" ),
-               values = records.Find( element, layer.values ), index = records.Find( element, layer.index );
+               values = records.Find( element, layer.values ), index = records.Find( element, layer.index ),
+               reference = records.Find( element, "ReferenceInformationType" );
     if ( !( mapping == "AllSame" || mapping == "ByPolygon" || ( isByPoint && hasIndex ) ) || !corners ||
-         !values || ( hasIndex && !index ) )
+         !values || !reference || ( hasIndex && !index ) )
         return;
 
     std::vector<std::int32_t> places = GetPlaces( records.ReadArray<std::int32_t>( *corners ), mapping );
@@ -74,7 +75,7 @@ void SpreadLayer( Records& records, const Record& geometry, const Record& elemen
             std::copy_n( &source[first], layer.size, &spread[i * layer.size] );
     records.Write( *values, spread );
     records.Write( *records.Find( element, "MappingInformationType" ), "ByPolygonVertex" );
-    records.Write( *records.Find( element, "ReferenceInformationType" ), "Direct" );
+    records.Write( *reference, "Direct" );
 }
 
 } // namespace

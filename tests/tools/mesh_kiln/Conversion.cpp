@@ -485,22 +485,34 @@ TEST_F( ConversionTest, EvenTurnsStayEven )
 TEST_F( ConversionTest, EachCharacterHasItsOwnAnimations )
 {
     FbxScene scene;
+    std::map<std::string, std::int64_t> joints;
     for ( const std::string name : { "hero", "cat" } )
     {
-        const auto joint = scene.AddNode( name + "_hip", 0, {}, "LimbNode" );
+        const auto joint = joints[name] = scene.AddNode( name + "_hip", 0, {}, "LimbNode" );
         const auto body = scene.AddNode( name, 0, {}, "Mesh" );
         scene.AddSkin(
             scene.AddGeometry( body, MakeBox( name, { 2, 2, 2 } ) ), body, { { joint, { 0 }, { 1 } } } );
-        for ( const char* clip : { "|walk", "|run" } )
-            scene.AddAnimation(
-                name + clip, { { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 1, 0 } } } } );
+    }
+    for ( const auto& [name, joint] : joints )
+    {
+        scene.AddAnimation( name + "|run|BaseLayer",
+            { { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 1, 0 } } } } );
+        // As some programs write it: the other one stands still meanwhile.
+        const auto other = joints[name == "cat" ? "hero" : "cat"];
+        scene.AddAnimation(
+            name + "|walk", { { joint, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 1, 0 } } },
+                                { other, "Lcl Translation", { 0, 1 }, { { 0, 0, 0 }, { 0, 0, 0 } } } } );
     }
     Convert( scene );
     for ( const char* file : { "model_hero.skeleton", "model_cat.skeleton" } )
     {
         const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / file );
-        EXPECT_EQ( skeleton->getNumAnimations(), 2u ) << file;
-        EXPECT_TRUE( skeleton->hasAnimation( "walk" ) && skeleton->hasAnimation( "run" ) ) << file;
+        EXPECT_EQ( skeleton->getNumAnimations(), 3u ) << file;
+        EXPECT_TRUE( skeleton->hasAnimation( "run" ) ) << file;
+        ASSERT_TRUE( skeleton->hasAnimation( "walk" ) ) << file;
+        Ogre::TransformKeyFrame end( nullptr, 1 );
+        skeleton->getAnimation( "walk" )->getNodeTrack( 0 )->getInterpolatedKeyFrame( 1.f, &end );
+        EXPECT_GT( end.getTranslate().length(), 0.5f ) << file;
     }
 }
 

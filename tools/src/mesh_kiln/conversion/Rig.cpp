@@ -198,14 +198,28 @@ Pose Rig::GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool 
     return GetPoseBelow( GetPoseInModel( *bone.parent, GetPlace( *bone.parent, tracks, seconds ) ), own );
 }
 
-bool Rig::IsMovedBy( const Fbx::Animation& animation ) const
+bool Rig::HasTrack( const Fbx::Animation& animation, bool ( *isMeant )( const Fbx::Track& track ) ) const
 {
-    return std::ranges::any_of( m_bones,
-        [&]( const Bone& bone )
+    return std::ranges::any_of( animation.tracks,
+        [&]( const Fbx::Track& track )
         {
-            return std::ranges::any_of( animation.tracks, [&]( const Fbx::Track& track )
-                { return std::ranges::find( bone.movers, track.node ) != bone.movers.end(); } );
+            return isMeant( track ) &&
+                   std::ranges::any_of( m_bones, [&]( const Bone& bone )
+                       { return std::ranges::find( bone.movers, track.node ) != bone.movers.end(); } );
         } );
+}
+
+/// Some programs put the name of the rig before that of an animation, and the layer's behind it:
+/// "rig|walk|BaseLayer.001".
+static std::string GetClipName( const std::string& name )
+{
+    constexpr std::string_view Layers[] = { "BaseLayer", "Base Layer", "Layer0" };
+    auto parts = Vorl::SplitStringAnyOf( name, "|", true );
+    const auto isLayer = [&]( std::string_view part )
+    { return std::ranges::find( Layers, part.substr( 0, part.find( '.' ) ) ) != std::end( Layers ); };
+    if ( parts.size() > 1 && isLayer( parts.back() ) )
+        parts.pop_back();
+    return parts.empty() ? "animation" : std::string( parts.back() );
 }
 
 void Rig::AddAnimation(
@@ -265,18 +279,20 @@ Ogre::SkeletonPtr Rig::MakeSkeleton( const std::string& name ) const
     }
     out->setBindingPose();
 
+    // The others belong to skeletons of their own, where they may have the same names.
     std::vector<const Fbx::Animation*> animations;
-    std::vector<std::string> names;
     for ( const Fbx::Animation& animation : m_scene.animations )
-    {
-        // The others belong to skeletons of their own, where they may have the same names.
-        if ( !IsMovedBy( animation ) )
-            continue;
-        animations.push_back( &animation );
-        // Some programs put the name of the rig before that of the animation: "rig|walk".
-        const auto parts = Vorl::SplitStringAnyOf( animation.name, "|", true );
-        names.emplace_back( parts.empty() ? "animation" : parts.back() );
-    }
+        if ( HasTrack( animation, []( const Fbx::Track& ) { return true; } ) )
+            animations.push_back( &animation );
+    // Some programs write into each animation how all other characters stand: what moves has its name first.
+    const auto moves = []( const Fbx::Track& track )
+    { return std::ranges::adjacent_find( track.poses, std::not_equal_to() ) != track.poses.end(); };
+    std::ranges::stable_partition(
+        animations, [&]( const Fbx::Animation* animation ) { return HasTrack( *animation, moves ); } );
+
+    std::vector<std::string> names;
+    for ( const Fbx::Animation* const animation : animations )
+        names.push_back( GetClipName( animation->name ) );
     names = MakeUnique( std::move( names ) );
     for ( std::size_t i = 0; i < names.size(); ++i )
         AddAnimation( *out, names[i], *animations[i] );

@@ -58,7 +58,8 @@ private:
         const Bone& bone, Ogre::Affine3 above, const Tracks& tracks, double seconds ) const;
     Ogre::Affine3 GetPlace( const Bone& bone, const Tracks& tracks, double seconds ) const;
     std::vector<Motion> GetMotions( const Tracks& tracks ) const;
-    bool IsMovedBy( const Fbx::Animation& animation ) const;
+    /// Whether one of the tracks that move its bones is meant.
+    bool HasTrack( const Fbx::Animation& animation, bool ( *isMeant )( const Fbx::Track& track ) ) const;
     Pose GetPose( const Bone& bone, const Tracks& tracks, double seconds, bool isStretched ) const;
     void AddAnimation(
         Ogre::Skeleton& skeleton, const std::string& name, const Fbx::Animation& animation ) const;
