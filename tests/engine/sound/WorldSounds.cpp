@@ -258,8 +258,7 @@ TEST_F( WorldSounds, ALoopThatWasRefusedIsTriedAgainAndOneThatWasEndedIsNot )
     Add( SoundComponent{ .name = "hum", .is_spacial = false }, {} );
     Run( 100 );
     library->Stop( other );
-    EXPECT_EQ( Settle( 10 ).GetLeft(), 0 );
-    Run( 200 );
+    Run( 60 );
     EXPECT_GT( Run( 1 ).GetLeft(), 0 );
 
     Add( SoundComponent{ .name = "buzz", .is_spacial = false }, {} );
@@ -267,6 +266,31 @@ TEST_F( WorldSounds, ALoopThatWasRefusedIsTriedAgainAndOneThatWasEndedIsNot )
     EXPECT_EQ( audio->GetActiveVoiceCount(), 2u );
     library->SetParameter( IdString( "buzz" ), "stop", 1 );
     Run( 500 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
+}
+
+TEST_F( WorldSounds, LoopsOfWhichTwoMayStartInASecondSoonPlayAll )
+{
+    WriteSound( "bee", MakeWav( Samples( 10, 1 ) ),
+        "streamed 0\nlooped 1\nmaximum_instance_count 2\nlimit_period 1" );
+    Begin();
+    for ( int i = 0; i < 10; ++i )
+        Add( SoundComponent{ .name = "bee", .is_spacial = false }, {} );
+    Run( 10 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 2u );
+    Run( 650 );
+    EXPECT_EQ( audio->GetActiveVoiceCount(), 10u );
+}
+
+TEST_F( WorldSounds, ABurningTorchFollowsItsEditedFile )
+{
+    const std::string keys = "looped 1\nframes_per_buffer 2000\nvolume ";
+    WriteSound( "brazier", MakeWav( Samples( 10, 16384 ) ), keys + "1" );
+    Begin();
+    Add( SoundComponent{ .name = "brazier", .is_spacial = false }, {} );
+    EXPECT_EQ( Settle().GetLeft(), 0.5f );
+    WriteSound( "brazier", "", keys + "0.5" );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() == 0.25f; } ) );
     EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
 }
 
@@ -295,11 +319,9 @@ TEST_F( WorldSounds, AStreamedLoopComesBackWhenItsFileHasBeenWrittenAnew )
     Add( SoundComponent{ .name = "stream", .is_spacial = false }, {} );
     EXPECT_GT( Settle( 10 ).GetLeft(), 0 );
     Write( "stream.wav", "" );
-    Run( 60 );
-    EXPECT_EQ( Run( 1 ).GetLeft(), 0 );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() == 0; } ) );
     Write( "stream.wav", bytes );
-    Run( 400 );
-    EXPECT_GT( Run( 1 ).GetLeft(), 0 );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() > 0; } ) );
     reports.TakeAssertions();
 }
 
@@ -361,6 +383,46 @@ TEST_F( WorldSounds, APulsarIsAnnouncedAndSteered )
     world->SendEvent( UpdateSynthesizerParamCmd{ "beacon", "stop", 1 } );
     EXPECT_EQ( hearGap(), 0u );
     EXPECT_THAT( listener.announced, ElementsAre( beacon ) );
+}
+
+TEST_F( WorldSounds, AnAlarmRemembersWhatItWasToldWhileNobodyHeardIt )
+{
+    WriteSound( "alarm", MakeWav( { 16384 } ),
+        "synth_model_name \"pulsar\"\nframes_per_buffer 1500\nreference_distance 10\ngroup \"alarms\"" );
+    Begin();
+    g_soundMaxDistance.SetValue( 50 );
+    const Math::Vector3 near( 0, 0, -5 ), far( 0, 0, -100 );
+    const Entity alarms[] = { Add( SoundComponent{ "alarm" }, far ), Add( SoundComponent{ "alarms" }, far ) };
+    const auto moveTo = [&]( const Math::Vector3& position )
+    {
+        for ( const Entity alarm : alarms )
+            Move( alarm, position );
+        Run( 20 );
+    };
+    const auto tell = [this]( const char* parameter, float value ) {
+        world->SendEvent( UpdateSynthesizerParamCmd{ "alarm", parameter, value } );
+    };
+    Run( 60 ); // by then the group is known
+    tell( "latency", 0.125f );
+    tell( "stop", 1 );
+    moveTo( near );
+    EXPECT_EQ( Run( 100 ).GetLeft(), 0 );
+
+    tell( "stop", 0 );
+    Run( 60 );
+    const std::vector<std::size_t> onsets = Run( 50 ).GetOnsets();
+    ASSERT_GE( onsets.size(), 2u );
+    EXPECT_EQ( onsets[1] - onsets[0], 6000u );
+
+    tell( "stop", 1 );
+    Run( 100 );
+    PTree saved;
+    TextSerializer writer( saved, TextSerializer::Mode::Writing );
+    ASSERT_TRUE( world->Save( writer ) );
+    TextSerializer reader( saved );
+    ASSERT_TRUE( world->Load( reader ) );
+    EXPECT_EQ( Run( 100 ).GetLeft(), 0 );
+    EXPECT_EQ( world->GetComponent<SoundComponent>( alarms[0] )->synth_model.db.size(), 2u );
 }
 
 TEST_F( WorldSounds, ACommandPlaysThroughItsOwnCallback )

@@ -144,6 +144,24 @@ TEST_F( Music, AfterAMissingTrackTheNextRequestIsHeard )
     reports.TakeAssertions();
 }
 
+TEST_F( Music, AnEditedTrackBeginsAnew )
+{
+    player->SelectPlaylist( "long", 0 );
+    EXPECT_EQ( Run( 4 ).GetLeft(), 0.25f );
+    Write( "long.wav", MakeWav( Samples( cRate, 8192 ) ) );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() == 0.125f; } ) );
+}
+
+TEST_F( Music, ATrackThatIsBeingOpenedCanBeStopped )
+{
+    player->SelectPlaylist( "long", 0 );
+    player->Update( 0 );
+    player->HandleInput( MusicPlayerAbstract::Input::StopNow );
+    EXPECT_EQ( Run( 10 ).GetLeft(), 0 );
+    player->Resume();
+    EXPECT_EQ( Run( 4 ).GetLeft(), 0.25f );
+}
+
 TEST_F( Music, AfterATrackThatGotNoVoiceTheNextRequestIsHeard )
 {
     XAudio2::GetHost().Fail( "CreateSourceVoice", -7 );

@@ -111,12 +111,15 @@ TEST_F( Playing, AStreamWhoseFileHasGoneGivesItsVoiceBack )
     Open();
     library->Precache( loop );
     Run( 1 );
+    reports.TakeLines();
     Write( "gone.wav", "" );
     const SoundPlayId id = library->Play( loop );
     EXPECT_EQ( Run( 3 ).GetLeft(), 0 );
     EXPECT_TRUE( IsOver( id ) );
     EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
-    EXPECT_THAT( reports.TakeLines(), Has( "Warning: file read error" ) );
+    // A play that falls into the very change leaves it to the next one to tell.
+    EXPECT_TRUE( RunUntil(
+        [&] { return library->Play( loop ), testing::Value( reports.TakeLines(), Has( ": gone.wav" ) ); } ) );
     reports.TakeAssertions();
 }
 

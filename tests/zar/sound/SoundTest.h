@@ -3,6 +3,7 @@
 #include "SoundFiles.h"
 
 #include <fstream>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -120,6 +121,20 @@ struct SoundTest : testing::Test
             heard.Listen();
         }
         return heard;
+    }
+
+    /// Lets frames pass until it holds, as the file system takes its time to notice a change. False when it never does.
+    template<class Condition>
+    bool RunUntil( Condition holds )
+    {
+        for ( int i = 0; i < 1000; ++i )
+        {
+            if ( holds() )
+                return true;
+            Run( 1 );
+            std::this_thread::sleep_for( std::chrono::milliseconds( 5 ) );
+        }
+        return false;
     }
 
     bool IsOver( SoundPlayId id ) const { return library->GetPlayState( id ) == PlayState::Over; }

@@ -8,7 +8,8 @@
 namespace Vorl
 {
 
-/// The sounds of an entity, each by the name of a definition or a group.
+/// The sounds of an entity, each by the name of a definition or a group. A generated one does not begin while its
+/// `synth_model` has a `stop` other than 0.
 struct SoundComponent
 {
     IdString name;               ///< plays when the component comes, and stops when it goes
@@ -45,7 +46,8 @@ struct CreateSynthesizerCmd
     static void Describe( TypeBuilder<CreateSynthesizerCmd>& type );
 };
 
-/// An event to a world: set a parameter of every generated sound of a definition.
+/// An event to a world: set a parameter of every generated sound of a definition. The components that have it keep the
+/// value, also while they are out of earshot.
 struct UpdateSynthesizerParamCmd
 {
     IdString sound;

@@ -28,10 +28,8 @@ const bool s_filed = FilePlainSystems<SoundSystem>();
 /// what plays once.
 constexpr std::size_t cMostLoopsToStart = 25;
 
-/// One that was refused is tried again after so long, and then after twice the time: its file may be missing, and each
-/// attempt is logged.
-constexpr float cRetrySeconds = 3;
-constexpr int cMostDoublings = 3;
+/// After so long a sound is tried again that was refused or not found.
+constexpr float cRetrySeconds = 0.5f;
 
 /// What plays counts as a little nearer than it is, or two sounds would take turns at the border.
 float PreferPlaying( float distance )
@@ -42,6 +40,18 @@ float PreferPlaying( float distance )
 bool IsEndless( const SoundDef& definition )
 {
     return definition.looped || definition.IsMachine() || definition.IsGenerated();
+}
+
+bool HasSamples( const SharedPtr<const SoundDef>& definition )
+{
+    return definition && !definition->sampleFiles.empty();
+}
+
+bool IsToldToStop( const SoundComponent& sound )
+{
+    const AudioSynthParameters& parameters = sound.synth_model.db;
+    const auto stop = parameters.find( UtfStringView( "stop" ) );
+    return stop != parameters.end() && stop->second != 0;
 }
 
 void StopPlay( SoundPlayId& id )
@@ -91,10 +101,29 @@ void SoundSystem::Init( World& world )
                 m_synthesizers.push_back( id );
         } );
     SubscribeToBoth<UpdateSynthesizerParamCmd>(
-        []( const UpdateSynthesizerParamCmd& command )
+        [this]( const UpdateSynthesizerParamCmd& command ) { SetParameter( command ); } );
+}
+
+void SoundSystem::SetParameter( const UpdateSynthesizerParamCmd& command )
+{
+    const UtfString parameter = command.param.GetString();
+    if ( SoundLibrary* library = GetSoundLibrary() )
+        library->SetParameter( command.sound, parameter, command.fvalue );
+
+    // Those that begin later begin with it.
+    const SharedPtr<const SoundDef> definition = FindSoundDef( command.sound );
+    const auto hasDrawnIt = [&]( Entity ent, const SoundComponent& sound )
+    {
+        if ( !definition || sound.name.IsEmpty() || sound.name != definition->group )
+            return false;
+        const auto found = m_playbacks.find( ent );
+        return found != m_playbacks.end() && found->second.definition == definition;
+    };
+    GetWorld().Visit<SoundComponent>(
+        [&]( Entity ent, SoundComponent& sound )
         {
-            if ( SoundLibrary* library = GetSoundLibrary() )
-                library->SetParameter( command.sound, command.param.GetString(), command.fvalue );
+            if ( sound.name == command.sound || hasDrawnIt( ent, sound ) )
+                sound.synth_model.db[parameter] = command.fvalue;
         } );
 }
 
@@ -163,14 +192,14 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
     if ( !playback.definition && ( playback.secondsToWait -= deltaTime ) <= 0 )
     {
         playback.definition = ChooseSound( sound.name, false );
+        if ( !HasSamples( playback.definition ) )
+            playback.definition = nullptr;
         if ( isNew && !playback.definition )
             TellIfMissing( sound.name );
-        playback.secondsToWait =
-            cRetrySeconds * float( 1 << std::min( playback.attempts++, cMostDoublings ) );
+        playback.secondsToWait = cRetrySeconds;
     }
-    else if ( m_haveFilesChanged && playback.definition && !playback.main )
-        if ( SharedPtr<const SoundDef> latest = FindSoundDef( playback.definition->name ) )
-            playback.definition = std::move( latest );
+    else if ( m_haveFilesChanged && playback.definition )
+        TakeLatest( playback );
     const SoundDef* definition = playback.definition.get();
     if ( definition && IsEndless( *definition ) )
         return UpdateLoop( library, ent, sound, playback );
@@ -178,6 +207,17 @@ void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundCompon
         Begin( sound, playback.main, *definition, playback.position );
     ForgetIfOver( library, playback.main );
     playback.isOver = !playback.start && !playback.main && ( definition || sound.name.IsEmpty() );
+}
+
+/// A loop begins anew when its definition has been replaced.
+void SoundSystem::TakeLatest( Playback& playback )
+{
+    SharedPtr<const SoundDef> latest = FindSoundDef( playback.definition->name );
+    if ( !HasSamples( latest ) || latest == playback.definition )
+        return;
+    if ( IsEndless( *playback.definition ) )
+        StopPlay( playback.main );
+    playback.definition = std::move( latest );
 }
 
 void SoundSystem::Follow(
@@ -199,8 +239,9 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     const PlayState state = playback.main ? library.GetPlayState( playback.main ) : PlayState::Queued;
     if ( state == PlayState::Over )
     {
-        // A generated one that had begun was told to end. A file that cannot be read any more may be mended.
-        playback.isOver = playback.hasBegun && definition.IsGenerated();
+        // A generated one that had begun was told to end; its component can take that back. A file that cannot be read
+        // any more may be mended.
+        playback.isOver = playback.hasBegun && definition.IsGenerated() && !IsToldToStop( sound );
         playback.main = 0;
         playback.definition = nullptr;
         return;
@@ -210,6 +251,8 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     if ( playback.main && definition.IsGenerated() && std::exchange( sound.synth_model.dirty, false ) )
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );
+    if ( !playback.main && definition.IsGenerated() && IsToldToStop( sound ) )
+        return;
 
     float distance = m_earshot.GetDistance( playback.position );
     if ( playback.main )
@@ -217,10 +260,7 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     if ( m_earshot.Reaches( definition, distance ) )
         m_loops.push_back( { distance, &playback, &sound } );
     else
-    {
         StopPlay( playback.main );
-        playback.attempts = 0;
-    }
 }
 
 void SoundSystem::PlayNearestLoops()
@@ -259,7 +299,8 @@ void SoundSystem::OnEntitySpawned( World& world, Entity ent )
 /// Once for each blueprint, and for what comes without one.
 void SoundSystem::TellIfMissing( IdString name, const char* key )
 {
-    if ( name.IsEmpty() || FindSoundDef( name ) || !FindSoundsOfGroup( name ).empty() )
+    const SharedPtr<const SoundDef> definition = FindSoundDef( name );
+    if ( name.IsEmpty() || ( definition ? HasSamples( definition ) : !FindSoundsOfGroup( name ).empty() ) )
         return;
     const ReadingScope* const blueprint = ReadingScope::GetInnermost();
     const Message place( blueprint ? blueprint->GetText() : "", name.GetString() );
@@ -318,6 +359,8 @@ void SoundSystem::StopAll()
     m_synthesizers.clear();
 }
 
+using ParametersByEntity = FlatMap<Entity, AudioSynthParameters>;
+
 void SoundSystem::Save( SerializationArchive& archive )
 {
     EndRemoved();
@@ -326,12 +369,26 @@ void SoundSystem::Save( SerializationArchive& archive )
         begun.push_back( ent );
     std::ranges::sort( begun );
     archive.Serialize( "begun", begun );
+
+    ParametersByEntity parameters;
+    GetWorld().Visit<SoundComponent>(
+        [&]( Entity ent, const SoundComponent& sound )
+        {
+            if ( !sound.synth_model.db.empty() )
+                parameters[ent] = sound.synth_model.db;
+        } );
+    archive.Serialize( "synth_parameters", parameters );
 }
 
 void SoundSystem::Load( SerializationArchive& archive )
 {
     Vector<Entity> begun;
+    ParametersByEntity parameters;
     archive.Serialize( "begun", begun );
+    archive.Serialize( "synth_parameters", parameters );
+    for ( const auto& [ent, values] : parameters )
+        if ( auto* const sound = GetWorld().GetComponent<SoundComponent>( ent ) )
+            sound->synth_model.db = values;
     for ( const Entity ent : begun )
         if ( GetWorld().GetComponent<const SoundComponent>( ent ) )
             m_playbacks[ent].isNew = false;

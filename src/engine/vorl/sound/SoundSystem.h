@@ -11,6 +11,7 @@ namespace Vorl
 {
 
 struct SoundComponent;
+struct UpdateSynthesizerParamCmd;
 
 /// Plays the SoundComponents of a world to its active ears, and carries out the two synthesiser commands. All stops
 /// with the world.
@@ -41,7 +42,6 @@ private:
         SharedPtr<const SoundDef> definition; ///< of the main sound
         std::optional<Math::Vector3> position;
         float secondsToWait = 0; ///< until a definition is looked for
-        int attempts = 0;        ///< since it was last out of earshot
         bool isNew = true;
         bool hasBegun = false; ///< the main sound
         bool isOver = false;   ///< all but the sound of its end
@@ -61,8 +61,10 @@ private:
 
     void OnWorldCleared( World& ) override { StopAll(); }
 
+    void SetParameter( const UpdateSynthesizerParamCmd& command );
     void UpdateListeners( SoundLibrary& library );
     void UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound, float deltaTime );
+    static void TakeLatest( Playback& playback );
     void Follow( SoundLibrary& library, Entity ent, const SoundComponent& sound, Playback& playback ) const;
     void UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent& sound, Playback& playback );
     void PlayNearestLoops();

@@ -137,7 +137,7 @@ void AudioSource::Update( float )
 {
     if ( m_state == AUDIO_STATE_STOPPED || m_state == AUDIO_STATE_PAUSED )
         return;
-    if ( !m_channel )
+    if ( !m_channel || HasFileChanged() )
         return Halt();
     CollectVoiceReports();
     if ( m_streaming )
@@ -161,6 +161,11 @@ void AudioSource::CollectVoiceReports()
     m_streamEnded |= reports.streamEnded;
     for ( std::uint32_t i = 0; m_streaming && i < reports.buffersEnded; ++i )
         NotifyBufferPlayed();
+}
+
+bool AudioSource::HasFileChanged() const
+{
+    return m_file && m_file->hasChanged && ( m_streaming || m_loop );
 }
 
 void AudioSource::OnStopped()

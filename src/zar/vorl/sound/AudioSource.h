@@ -13,6 +13,7 @@ namespace Vorl
 class AudioAbstract;
 class AudioBuffer;
 class AudioBufferCallbackAbstract;
+class AudioFileMetadata;
 class AudioLoaderStream;
 class AudioVoice;
 
@@ -49,6 +50,9 @@ public:
     void SetStream( UniquePtr<AudioLoaderStream> stream );
 
     void SetName( UtfStringView name ) { m_name = name; }
+
+    /// What it plays from. When that changes, a stream and a loop end at once, so that they can begin anew.
+    void SetFile( SharedPtr<const AudioFileMetadata> file ) { m_file = std::move( file ); }
 
     /// A generated sound never loops.
     void SetLoop( bool loop ) { m_loop = loop && !m_bufferCallback; }
@@ -132,6 +136,7 @@ private:
     void Stop();
     void CollectVoiceReports();
     void OnStopped();
+    bool HasFileChanged() const;
 
     // AudioSourceStreaming.cpp
     void PrepareBuffers();
@@ -149,6 +154,7 @@ private:
     AudioFormat m_format;
     AudioAbstract& m_audio;
     UtfString m_name;
+    SharedPtr<const AudioFileMetadata> m_file;
     State m_state = AUDIO_STATE_STOPPED;
     float m_basePitch;
     float m_volume = 1;

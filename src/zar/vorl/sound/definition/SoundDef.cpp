@@ -106,8 +106,16 @@ void SoundDef::Describe( TypeBuilder<SoundDef>& type )
     type.Field( "sound_machine_value", &SoundDef::soundMachineValue )
         .Attribute<DescriptionAttribute>( "above 0 it begins anew every second" );
     type.Field( "synth_model_name", &SoundDef::synthModelName )
-        .Attribute<DescriptionAttribute>( "`pulsar` or `geiger_counter`, for a sound without files" );
-    type.Field( "synth_parameters", &SoundDef::synthParameters ).Serializer<&SerializeParameters>();
+        .Attribute<DescriptionAttribute>(
+            "`pulsar` or `geiger_counter`: it repeats the click that `sample_files` names, "
+            "a `.wav` file of 16 bits with one channel" );
+    type.Field( "synth_parameters", &SoundDef::synthParameters )
+        .Serializer<&SerializeParameters>()
+        .Attribute<DescriptionAttribute>(
+            "names with numbers, a line for each: `latency` for `pulsar`, `min_latency` and "
+            "`max_latency` for `geiger_counter` (the seconds between clicks); for both "
+            "`amp_env_enabled` (1: it fades in and out), `amp_env_attack` and `amp_env_release` "
+            "(the seconds of that)" );
 }
 
 void SoundGroupDef::Describe( TypeBuilder<SoundGroupDef>& type )

@@ -45,12 +45,13 @@ bool AudioBase::AssignChannel( AudioSource& source, std::uint8_t submix, std::ui
 SharedPtr<AudioVoice> AudioBase::GetOrCreateVoice(
     const AudioFormat& format, std::uint8_t submix, std::uint8_t flags )
 {
-    if ( GetFreeVoiceCount() <= ( submix == 0 ? cVoicesKeptFromMaster : 0 ) )
+    const std::size_t free = GetFreeVoiceCount();
+    if ( free <= ( submix == 0 ? cVoicesKeptFromMaster : 0 ) )
         return nullptr;
     SharedPtr<AudioVoice> voice = TakeReleasedVoice( format, submix, flags );
     if ( !voice )
     {
-        if ( m_voicesReleased.size() == GetFreeVoiceCount() )
+        if ( m_voicesReleased.size() == free )
             m_voicesReleased.pop_back();
         voice = _CreateVoice( format, submix, flags );
     }

@@ -15,42 +15,43 @@ AudioBufferCache::AudioBufferCache( AudioAbstract& audio )
 {
 }
 
-SharedPtr<AudioBuffer> AudioBufferCache::Find( UtfStringView file ) const
+AudioBufferCache::Sound AudioBufferCache::Find( UtfStringView file ) const
 {
     const UtfString path = ToNativePath( file );
     const std::lock_guard lock( m_mutex );
-    const auto found = m_buffers.find( path );
-    return found == m_buffers.end() ? nullptr : found->second;
+    const auto found = m_sounds.find( path );
+    return found == m_sounds.end() || !found->second.IsCurrent() ? Sound() : found->second;
 }
 
-SharedPtr<AudioBuffer> AudioBufferCache::CacheFile( UtfStringView file )
+AudioBufferCache::Sound AudioBufferCache::CacheFile( UtfStringView file )
 {
-    SharedPtr<AudioBuffer> buffer = Find( file );
-    if ( buffer )
-        return buffer;
-    const UniquePtr<AudioFile> sound = m_loader.OpenAudioFile( file, false );
-    if ( !sound || sound->GetSize() < 1 )
+    if ( Sound known = Find( file ); known.buffer )
+        return known;
+    const UniquePtr<AudioFile> open = m_loader.OpenAudioFile( file, false );
+    if ( !open )
     {
         SoundLog( "Error: Unable to open audio file: ", file );
-        return nullptr;
+        return {};
     }
-    buffer = m_audio.CreateBuffer( sound->GetFormat(), sound->GetSize(), sound.get() );
-    if ( buffer->GetRoom() > 0 )
+    const Sound sound{
+        m_audio.CreateBuffer( open->GetFormat(), open->GetSize(), open.get() ), open->GetMetadata() };
+    if ( sound.buffer->GetRoom() > 0 )
         SoundLog( "Warning: audio file is shorter than its header says: ", file );
 
     constexpr unsigned long long cKiB = 1024, cMiB = cKiB * cKiB;
     const std::lock_guard lock( m_mutex );
-    const auto [entry, isNew] = m_buffers.emplace( ToNativePath( file ), buffer );
-    if ( isNew )
+    Sound& entry = m_sounds[ToNativePath( file )];
+    if ( entry.IsCurrent() )
     {
-        m_cachedBytes += buffer->GetCapacity();
-        SoundLog( "Audio: caching '", file,
-            StringFormat( "' (%.1fMB, total: %lluMB)", double( buffer->GetCapacity() / cKiB ) / cKiB,
-                ( m_cachedBytes + cMiB - 1 ) / cMiB ) );
-    }
-    else
         SoundLog( "Audio: warning: already cached: ", file );
-    return entry->second;
+        return entry;
+    }
+    m_cachedBytes += sound.buffer->GetCapacity() - ( entry.buffer ? entry.buffer->GetCapacity() : 0 );
+    entry = sound;
+    SoundLog( "Audio: caching '", file,
+        StringFormat( "' (%.1fMB, total: %lluMB)", double( sound.buffer->GetCapacity() / cKiB ) / cKiB,
+            ( m_cachedBytes + cMiB - 1 ) / cMiB ) );
+    return sound;
 }
 
 } // namespace Vorl

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include <vorl/base/StringHash.h>
 #include <vorl/io/SeekableStream.h>
 #include <vorl/memory/SharedPtr.h>
@@ -20,7 +22,8 @@ enum AudioFileFormat : std::int32_t
 /// The format that a name's ending tells; one that tells none is reported.
 AudioFileFormat GetFileFormat( UtfStringView name );
 
-/// What is known of a sound file. All who open it share the record, and none changes it.
+/// What is known of a sound file. All who open it share the record. Once the file has changed, the loader marks this
+/// one and makes another.
 class AudioFileMetadata
 {
 public:
@@ -36,6 +39,7 @@ public:
     std::int64_t size = 0;     ///< of the decoded sound
     std::int64_t fileSize = 0; ///< of the encoded file
     bool isCutShort = false;   ///< the file ends before the sound that it announces
+    std::atomic<bool> hasChanged = false;
 };
 
 /// A sound file as a stream of decoded bytes, counted from the first of the sound. One that could not be parsed has
@@ -44,6 +48,9 @@ class AudioFile : public SeekableStream
 {
 public:
     const SharedPtr<AudioFileMetadata>& GetMetadata() const { return m_header; }
+
+    /// Takes the record that another opening of the same file has made.
+    void ShareMetadata( SharedPtr<AudioFileMetadata> metadata ) { m_header = std::move( metadata ); }
 
     AudioFormat GetFormat() const { return m_header ? m_header->format : AudioFormat(); }
 

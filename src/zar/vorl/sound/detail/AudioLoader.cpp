@@ -36,62 +36,91 @@ AudioLoader::AudioLoader( Vfs* vfs, bool threaded )
         m_worker = MakeUnique<AudioLoaderWorkerThreaded>( *this );
     else
         m_worker = MakeUnique<AudioLoaderWorker>( *this );
+    m_vfs->AddAndWait( VfsAddListenerRequest{ this } );
 }
 
-AudioLoader::~AudioLoader() = default;
-
-template<class Value>
-SharedPtr<Value> AudioLoader::Find( const Cache<Value>& cache, const UtfString& path )
+AudioLoader::~AudioLoader()
 {
-    const std::lock_guard lock( m_cacheMutex );
-    const auto found = cache.find( path );
-    return found == cache.end() ? nullptr : found->second;
+    m_vfs->AddAndWait( VfsRemoveListenerRequest{ this } );
 }
 
-template<class Value>
-void AudioLoader::Store( Cache<Value>& cache, const UtfString& path, SharedPtr<Value> value )
+AudioLoader::KnownFile AudioLoader::Find( const UtfString& path )
 {
-    const std::lock_guard lock( m_cacheMutex );
-    cache[path] = std::move( value );
+    const std::lock_guard lock( m_filesMutex );
+    return m_files[path];
+}
+
+template<class Addition>
+bool AudioLoader::Learn( const UtfString& path, const KnownFile& before, Addition add )
+{
+    const std::lock_guard lock( m_filesMutex );
+    KnownFile& known = m_files[path];
+    if ( known.changes != before.changes )
+        return false;
+    add( known );
+    return true;
+}
+
+void AudioLoader::Forget( VfsNames names )
+{
+    const std::lock_guard lock( m_filesMutex );
+    for ( const UtfString& name : names )
+        if ( const auto found = m_files.find( name ); found != m_files.end() )
+        {
+            KnownFile& known = found->second;
+            if ( known.metadata )
+                known.metadata->hasChanged = true;
+            known = { .changes = known.changes + 1 };
+        }
 }
 
 SharedPtr<const AudioFileMetadata> AudioLoader::GetMetadata( UtfStringView name )
 {
-    SharedPtr<const AudioFileMetadata> metadata = Find( m_metadata, ToNativePath( name ) );
-    if ( !metadata )
-    {
-        const ProfilerScope zone( "OpenAudioFile" );
-        if ( const UniquePtr<AudioFile> file = OpenAudioFile( name, false ) )
-            metadata = file->GetMetadata();
-    }
-    return metadata && metadata->size > 0 ? metadata : nullptr;
+    if ( const KnownFile known = Find( ToNativePath( name ) ); known.metadata && !known.isRefused )
+        return known.metadata;
+    const ProfilerScope zone( "OpenAudioFile" );
+    const UniquePtr<AudioFile> file = OpenAudioFile( name, false );
+    return file ? file->GetMetadata() : nullptr;
 }
 
 UniquePtr<AudioFile> AudioLoader::OpenAudioFile( UtfStringView name, bool preload )
 {
     const UtfString path = ToNativePath( name );
-    const SharedPtr<AudioFileMetadata> known = Find( m_metadata, path );
+    const KnownFile known = Find( path );
+    if ( known.isRefused )
+        return nullptr;
     SharedPtr<SeekableStream> stream;
     if ( preload )
         stream = GetRamStream( path );
     else
-        stream = MakeShared<VfsStream>( m_vfs, path, known ? known->fileSize : 0 );
+        stream = MakeShared<VfsStream>( m_vfs, path, known.metadata ? known.metadata->fileSize : 0 );
 
     UniquePtr<AudioFile> file;
     if ( stream )
-        file = CreateAudioFile( GetFileFormat( path ), std::move( stream ), known );
+        file = CreateAudioFile( GetFileFormat( path ), std::move( stream ), known.metadata );
     else
         Assert( "memStream.GetSize() != 0" );
-    if ( !file || !file->GetMetadata() )
+    if ( !file || file->GetSize() <= 0 )
     {
-        SoundLog( "Error: Unable to open: ", name );
+        bool isNews = false;
+        Learn( path, known, [&]( KnownFile& now ) { isNews = !std::exchange( now.isRefused, true ); } );
+        if ( isNews )
+            SoundLog( "Error: Unable to open: ", name );
         return nullptr;
     }
-    if ( !known )
+    if ( !known.metadata )
     {
         if ( file->GetMetadata()->isCutShort )
             SoundLog( "Warning: audio file is shorter than its header says: ", name );
-        Store( m_metadata, path, file->GetMetadata() );
+        const auto share = [&]( KnownFile& now )
+        {
+            if ( now.metadata ) // another thread was faster
+                file->ShareMetadata( now.metadata );
+            else
+                now.metadata = file->GetMetadata();
+        };
+        if ( !Learn( path, known, share ) )
+            file->GetMetadata()->hasChanged = true;
     }
     return file;
 }
@@ -99,16 +128,47 @@ UniquePtr<AudioFile> AudioLoader::OpenAudioFile( UtfStringView name, bool preloa
 SharedPtr<RamStream> AudioLoader::GetRamStream( UtfStringView name )
 {
     const UtfString path = ToNativePath( name );
-    SharedPtr<const RamStream> bytes = Find( m_preloaded, path );
+    const KnownFile known = Find( path );
+    SharedPtr<const RamStream> bytes = known.bytes;
     if ( !bytes )
     {
         MemoryStream file;
         if ( m_vfs->RequestAndWait( path, &file ).error != VfsError::None || file.GetSize() == 0 )
             return nullptr;
         bytes = MakeShared<RamStream>( std::move( file ) );
-        Store( m_preloaded, path, bytes );
+        Learn( path, known, [&]( KnownFile& now ) { now.bytes = bytes; } );
     }
     return MakeShared<RamStream>( *bytes );
+}
+
+bool AudioLoader::Prepare( UtfStringView name )
+{
+    UtfString path = ToNativePath( name );
+    {
+        const std::lock_guard lock( m_filesMutex );
+        KnownFile& known = m_files[path];
+        if ( known.metadata || known.isRefused )
+            return true;
+        if ( std::exchange( known.isAwaited, true ) )
+            return false;
+    }
+    PushJob( { .name = std::move( path ), .isAwaited = true } );
+    return false;
+}
+
+bool AudioLoader::IsRefused( UtfStringView name )
+{
+    return Find( ToNativePath( name ) ).isRefused;
+}
+
+bool AudioLoader::NoteDamage( UtfStringView name, const AudioFile& file, bool isHeard )
+{
+    const std::lock_guard lock( m_filesMutex );
+    KnownFile& known = m_files[ToNativePath( name )];
+    if ( known.metadata != file.GetMetadata() ) // it has changed since
+        return false;
+    known.isRefused |= !isHeard;
+    return !std::exchange( known.isDamaged, true );
 }
 
 void AudioLoader::PushJob( AudioLoaderJob job )

@@ -38,6 +38,7 @@ struct AudioLoaderJob
 
     /// A job without a buffer only opens the file, and then calls this on the worker.
     std::function<void()> onOpened;
+    bool isAwaited = false; ///< it comes before those that only read ahead
 };
 
 } // namespace Vorl

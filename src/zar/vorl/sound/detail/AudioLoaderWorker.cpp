@@ -15,8 +15,6 @@ void AudioLoaderWorker::Load( AudioLoaderJob job )
     if ( job.source.expired() )
         return;
     job.failed = !Fill( job );
-    if ( job.failed )
-        SoundLog( "Warning: file read error" );
     const std::lock_guard lock( m_finishedMutex );
     m_finished.push_back( std::move( job ) );
 }
@@ -29,6 +27,8 @@ Vector<AudioLoaderJob> AudioLoaderWorker::TakeFinished()
 
 void AudioLoaderWorker::Precache( const AudioLoaderJob& job )
 {
+    if ( m_loader.IsRefused( job.name ) )
+        return;
     SoundLog( "Audio precache: ", job.name );
     if ( !m_loader.OpenAudioFile( job.name, job.preload ) )
         SoundLog( "Warning: file read error" );
@@ -55,7 +55,14 @@ bool AudioLoaderWorker::Fill( const AudioLoaderJob& job )
                   piece.size != ( job.mixes ? job.buffer->Add( piece.at, *file, piece.size )
                                             : file->Read( data + piece.at, piece.size ) ) )
         {
-            SoundLog( "AudioLoaderWorker::Load underflow" );
+            // What reaches beyond the sound was planned for the file as it had been.
+            const bool isInside = piece.from + piece.size <= file->GetSize();
+            const bool isHeard = job.pieces.front().from > 0; // what came before
+            if ( isInside && m_loader.NoteDamage( job.name, *file, isHeard ) )
+            {
+                SoundLog( "AudioLoaderWorker::Load underflow" );
+                SoundLog( "Warning: file read error: ", job.name );
+            }
             return false;
         }
         last = &piece;
@@ -74,7 +81,7 @@ void AudioLoaderWorkerThreaded::Load( AudioLoaderJob job )
     const ProfilerScope zone( "AudioWorkerQueueLock" );
     {
         const std::lock_guard lock( m_mutex );
-        ( job.buffer ? m_streamJobs : m_precacheJobs ).push_back( std::move( job ) );
+        ( job.buffer || job.isAwaited ? m_streamJobs : m_precacheJobs ).push_back( std::move( job ) );
     }
     m_hasWork.notify_one();
 }

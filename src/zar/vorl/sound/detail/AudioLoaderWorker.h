@@ -51,7 +51,7 @@ private:
 
     std::mutex m_mutex;
     std::condition_variable_any m_hasWork;
-    Deque<AudioLoaderJob> m_streamJobs;
+    Deque<AudioLoaderJob> m_streamJobs;   ///< and what else is awaited
     Deque<AudioLoaderJob> m_precacheJobs; ///< these wait while a stream does, which would run dry behind them
     std::jthread m_thread;
 };

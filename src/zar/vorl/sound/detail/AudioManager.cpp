@@ -57,10 +57,10 @@ AudioManager::~AudioManager()
 }
 
 template<class Make>
-SharedPtr<AudioSource> AudioManager::Create( const SoundDef& definition, Make make )
+SharedPtr<AudioSource> AudioManager::Create( const SoundDef& definition, UtfStringView file, Make make )
 {
     const ProfilerScope zone( "SoundCreateInstance" );
-    if ( !CanStart( definition ) )
+    if ( m_audio.GetLoader().IsRefused( file ) )
         return nullptr;
     SharedPtr<AudioSource> source = make();
     if ( !source )
@@ -84,19 +84,24 @@ SharedPtr<AudioSource> AudioManager::Create( const SoundDef& definition, Make ma
 SharedPtr<AudioSource> AudioManager::CreateSource( const SharedPtr<const SoundDef>& definition,
     const AudioSynthParameters& parameters, SharedPtr<AudioBufferCallbackAbstract> callback )
 {
+    if ( !CanStart( *definition ) )
+        return nullptr;
     const bool isGenerated = callback || definition->IsGenerated();
-    return Create( *definition,
+    const UtfString& file = definition->PickEntry();
+    return Create( *definition, file,
         [&]
         {
-            return isGenerated ? MakeGenerated( definition, parameters, std::move( callback ) )
-                               : MakeSampled( definition, definition->PickEntry() );
+            return isGenerated ? MakeGenerated( definition, file, parameters, std::move( callback ) )
+                               : MakeSampled( definition, file );
         } );
 }
 
 SharedPtr<AudioSource> AudioManager::CreateSourceCopy(
     const SharedPtr<const SoundDef>& definition, UtfStringView file )
 {
-    return Create( *definition, [&] { return MakeSampled( definition, file ); } );
+    if ( !CanStart( *definition ) )
+        return nullptr;
+    return Create( *definition, file, [&] { return MakeSampled( definition, file ); } );
 }
 
 bool AudioManager::CanStart( const SoundDef& definition ) const
@@ -115,13 +120,17 @@ SharedPtr<AudioSource> AudioManager::MakeSampled(
     const bool isMachine = definition->IsMachine();
     if ( !isMachine && !definition->streamed )
     {
-        SharedPtr<AudioBuffer> buffer = m_cache->Find( file );
-        if ( !buffer )
+        AudioBufferCache::Sound sound = m_cache->Find( file );
+        if ( !sound.buffer )
         {
             SoundLog( "Audio: Missing precache: ", file );
-            buffer = m_cache->CacheFile( file );
+            sound = m_cache->CacheFile( file );
         }
-        return buffer ? m_audio.CreateSourceForBuffer( definition, std::move( buffer ) ) : nullptr;
+        SharedPtr<AudioSource> source =
+            sound.buffer ? m_audio.CreateSourceForBuffer( definition, sound.buffer ) : nullptr;
+        if ( source )
+            source->SetFile( sound.file );
+        return source;
     }
 
     const SharedPtr<const AudioFileMetadata> metadata = m_audio.GetLoader().GetMetadata( file );
@@ -134,15 +143,16 @@ SharedPtr<AudioSource> AudioManager::MakeSampled(
     else
         source->SetStream( MakeUnique<AudioLoaderStream>( file, *metadata ) );
     source->SetName( file );
+    source->SetFile( metadata );
     return source;
 }
 
 SharedPtr<AudioSource> AudioManager::MakeGenerated( const SharedPtr<const SoundDef>& definition,
-    const AudioSynthParameters& parameters, SharedPtr<AudioBufferCallbackAbstract> callback )
+    UtfStringView file, const AudioSynthParameters& parameters,
+    SharedPtr<AudioBufferCallbackAbstract> callback )
 {
     // It has the format of its sample; a callback may do without one.
     AudioFormat format{ m_audio.GetSampleRate(), AudioFormat::cPcm, 16, 1 };
-    const UtfString& file = definition->PickEntry();
     if ( !callback || !file.empty() )
     {
         const SharedPtr<const AudioFileMetadata> metadata = m_audio.GetLoader().GetMetadata( file );
@@ -163,7 +173,7 @@ void AudioManager::Precache( const SoundDef& definition )
         AudioLoaderJob job{ .name = file, .preload = playsFromFileInMemory };
         if ( !playsFromFileInMemory && !definition.streamed )
         {
-            if ( m_cache->Find( file ) )
+            if ( m_cache->Find( file ).buffer )
                 continue;
             job.onOpened = [cache = m_cache, file] { cache->CacheFile( file ); };
         }

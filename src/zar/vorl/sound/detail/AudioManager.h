@@ -54,11 +54,11 @@ private:
     };
 
     template<class Make>
-    SharedPtr<AudioSource> Create( const SoundDef& definition, Make make );
+    SharedPtr<AudioSource> Create( const SoundDef& definition, UtfStringView file, Make make );
 
     bool CanStart( const SoundDef& definition ) const;
     SharedPtr<AudioSource> MakeSampled( const SharedPtr<const SoundDef>& definition, UtfStringView file );
-    SharedPtr<AudioSource> MakeGenerated( const SharedPtr<const SoundDef>& definition,
+    SharedPtr<AudioSource> MakeGenerated( const SharedPtr<const SoundDef>& definition, UtfStringView file,
         const AudioSynthParameters& parameters, SharedPtr<AudioBufferCallbackAbstract> callback );
 
     AudioAbstract& m_audio;

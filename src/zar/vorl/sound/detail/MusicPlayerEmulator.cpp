@@ -4,6 +4,7 @@
 #include <vorl/sound/AudioAbstract.h>
 #include <vorl/sound/AudioSource.h>
 #include <vorl/sound/SoundLibrary.h>
+#include <vorl/sound/detail/AudioLoader.h>
 #include <vorl/sound/detail/AudioManager.h>
 #include <vorl/sound/detail/PickOther.h>
 #include <vorl/sound/detail/SoundLog.h>
@@ -78,6 +79,7 @@ void MusicPlayerEmulator::PlayPlaylist( const UtfString& name )
     {
         m_playlistName = std::move( remapped );
         m_needsTrack = true;
+        m_isOpening = false;
     }
 }
 
@@ -117,8 +119,16 @@ void MusicPlayerEmulator::StartNextTrack()
     const Vector<UtfString>& tracks = playlist->tracks;
     if ( tracks.empty() )
         return Assert( "it != playlist.end()" );
-    m_trackName =
-        tracks[PickOther( tracks.size(), std::ranges::find( tracks, m_trackName ) - tracks.begin() )];
+    if ( !m_isOpening )
+        m_trackName =
+            tracks[PickOther( tracks.size(), std::ranges::find( tracks, m_trackName ) - tracks.begin() )];
+    m_isOpening = !m_audio->GetLoader().Prepare( m_trackName );
+    if ( m_isOpening )
+    {
+        m_needsTrack = true;
+        m_state = State::Playing; // it can be faded out already
+        return;
+    }
 
     const auto definition = MakeShared<SoundDef>( m_trackName.View() );
     definition->volume = playlist->volume;

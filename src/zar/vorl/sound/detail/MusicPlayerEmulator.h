@@ -9,8 +9,8 @@ class AudioAbstract;
 class AudioManager;
 class AudioSource;
 
-/// The music player that streams its tracks like any other sound. When the next track cannot be opened, it is silent
-/// until the next request.
+/// The music player that streams its tracks like any other sound. The loader's worker looks at a new file first, which
+/// takes longer than a frame. When the next track cannot be opened, it is silent until the next request.
 class MusicPlayerEmulator final : public MusicPlayerBase
 {
 public:
@@ -45,6 +45,7 @@ private:
     UtfString m_trackName;
     std::uint32_t m_requests = 0;
     bool m_needsTrack = false;
+    bool m_isOpening = false; ///< the track that is needed has been chosen
 };
 
 } // namespace Vorl

@@ -22,6 +22,12 @@ public:
 
     void MarkDeviceLost() override { m_engineCallback.deviceLost = true; }
 
+    /// None once the device is lost, so that nobody tries.
+    std::size_t GetFreeVoiceCount() const override
+    {
+        return m_engineCallback.deviceLost ? 0 : AudioBase::GetFreeVoiceCount();
+    }
+
     SharedPtr<AudioBuffer> CreateBuffer(
         const AudioFormat& format, std::int64_t size, SeekableStream* stream ) override;
     SharedPtr<AudioSource> CreateSourceForBuffer(
