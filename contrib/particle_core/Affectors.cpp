@@ -14,7 +14,8 @@ static const bool s_filed = Vorl::FileTypes<ForceAffector, ColourAffector, Colou
 void ForceAffector::Describe( Vorl::TypeBuilder<ForceAffector>& type )
 {
     type.Base<ParticleAffector>();
-    addAttribute( type, "force_vector", &ForceAffector::force );
+    addAttribute( type, "force_vector", "metres a second, gained in each second: `0 -9.8 0` is gravity",
+        &ForceAffector::force );
 }
 
 void ForceAffector::onStart()
@@ -35,17 +36,17 @@ void ForceAffector::setUpParticle( Particle& particle, float seconds, float age 
 
 void ForceAffector::beforeFirstParticle( ParticleTechnique&, Particle&, float seconds )
 {
-    m_gain = {};
+    m_force = {};
     if ( !( seconds > 0 ) )
         return; // frames in which time stands still lie within one step
-    m_gain = force * ( getTimeBetweenMiddles( seconds ) * updateScale );
+    m_force = force * ( getTimeBetweenMiddles( seconds ) / seconds );
     m_latestStep = seconds;
     m_hasActed = true;
 }
 
 void ColourAffector::TimeColour::Describe( Vorl::TypeBuilder<TimeColour>& type )
 {
-    addAttribute( type, "on_time", &TimeColour::time );
+    addAttribute( type, "on_time", "from 0, the birth of a particle, to 1, its end", &TimeColour::time );
     addAttribute( type, "colour", &TimeColour::colour );
 }
 
@@ -53,7 +54,8 @@ void ColourAffector::Describe( Vorl::TypeBuilder<ColourAffector>& type )
 {
     type.Base<ParticleAffector>();
     addAttribute( type, "time_colour", &ColourAffector::colours );
-    addAttribute( type, "multiply", &ColourAffector::multiplies );
+    addAttribute(
+        type, "multiply", "with the colour that the particle began with", &ColourAffector::multiplies );
 }
 
 void ColourAffector::prepare( ParticleTechnique& )
@@ -73,11 +75,17 @@ void ColourAffector::prepare( ParticleTechnique& )
     m_stretches.push_back( { -INFINITY, colours.front().colour } );
 }
 
+void ColourAffector::setUpParticle( Particle& particle, float, float )
+{
+    if ( !isExcluded( particle ) )
+        affect( *parentTechnique, particle, *particle.hot, 0 );
+}
+
 void ScaleAffector::Describe( Vorl::TypeBuilder<ScaleAffector>& type )
 {
     type.Base<ParticleAffector>();
-    addAttribute( type, "xyz_scale", &ScaleAffector::evenGrowth );
-    addAttribute( type, "x_scale", &ScaleAffector::growth, &Vector3::x );
+    addAttribute( type, "xyz_scale", "metres that all sides grow in a second", &ScaleAffector::evenGrowth );
+    addAttribute( type, "x_scale", "the same for one side", &ScaleAffector::growth, &Vector3::x );
     addAttribute( type, "y_scale", &ScaleAffector::growth, &Vector3::y );
     addAttribute( type, "z_scale", &ScaleAffector::growth, &Vector3::z );
 }
@@ -85,7 +93,8 @@ void ScaleAffector::Describe( Vorl::TypeBuilder<ScaleAffector>& type )
 void VelocityMatchingAffector::Describe( Vorl::TypeBuilder<VelocityMatchingAffector>& type )
 {
     type.Base<ParticleAffector>();
-    addAttribute( type, "radius", &VelocityMatchingAffector::radius );
+    addAttribute( type, "radius", "each particle takes over the way of those so near",
+        &VelocityMatchingAffector::radius );
 }
 
 void VelocityMatchingAffector::affect(

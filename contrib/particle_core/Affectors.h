@@ -14,9 +14,9 @@ public:
     void setUpParticle( Particle& particle, float seconds, float age ) override;
     void beforeFirstParticle( ParticleTechnique&, Particle&, float seconds ) override;
 
-    void affect( ParticleTechnique&, Particle&, HotRecord& record, float ) const
+    void affect( ParticleTechnique&, Particle&, HotRecord& record, float seconds ) const
     {
-        record.direction += m_gain;
+        record.direction += m_force * seconds;
     }
 
     void postProcess( ParticleTechnique&, float ) override { m_hasActed = false; }
@@ -32,7 +32,7 @@ private:
         return ( ( m_latestStep > 0 ? m_latestStep : seconds ) + seconds ) / 2;
     }
 
-    Vector3 m_gain; ///< in that time
+    Vector3 m_force; ///< that gives in the step under way what is gained in that time
     float m_latestStep = 0;
     bool m_hasActed = false; ///< in the step under way
 };
@@ -50,6 +50,9 @@ public:
     };
 
     void prepare( ParticleTechnique& technique ) override;
+
+    /// Not every particle is affected in its first step, and all of them are drawn after it.
+    void setUpParticle( Particle& particle, float seconds, float age ) override;
 
     void affect( ParticleTechnique&, Particle& particle, HotRecord& record, float ) const
     {

@@ -11,12 +11,12 @@ static const bool s_filed = Vorl::FileTypes<ParticleBehaviour, ParticleObserver,
 void ParticleRenderer::Describe( Vorl::TypeBuilder<ParticleRenderer>& type )
 {
     addAttribute( type, "render_queue_group", &ParticleRenderer::renderQueueGroup );
-    addAttribute( type, "sorting", &ParticleRenderer::sorting );
+    addAttribute( type, "sorting", "from the back to the front", &ParticleRenderer::sorting );
 }
 
 void CameraDependency::Describe( Vorl::TypeBuilder<CameraDependency>& type )
 {
-    addAttribute( type, "distance_threshold", &CameraDependency::threshold );
+    addAttribute( type, "distance_threshold", "squared", &CameraDependency::threshold );
     addAttribute( type, "increase", &CameraDependency::increase );
 }
 

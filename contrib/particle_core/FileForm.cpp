@@ -14,7 +14,7 @@ using Vorl::SerializationArchive;
 namespace
 {
 
-const bool s_filed = Vorl::FileTypes<Range>();
+const bool s_filed = Vorl::FileTypes<Range, FastForward>();
 
 /// True when numbers have been read.
 bool exchange( SerializationArchive& archive, Vector<float>& numbers, const char* name, std::size_t least,
@@ -49,6 +49,13 @@ bool serializeNumbers( SerializationArchive& archive, Range& range, const char* 
 {
     if ( Vector<float> numbers{ range.min, range.max }; exchange( archive, numbers, name, 1, 2 ) )
         range = { numbers.front(), numbers.back() };
+    return true;
+}
+
+bool serializeNumbers( SerializationArchive& archive, FastForward& past, const char* name )
+{
+    if ( Vector<float> numbers{ past.time, past.step }; exchange( archive, numbers, name, 1, 2 ) )
+        past = { numbers[0], numbers.size() == 2 ? numbers[1] : 0 };
     return true;
 }
 

@@ -14,7 +14,8 @@ void ParticleAffector::Describe( Vorl::TypeBuilder<ParticleAffector>& type )
     type.RestIsRunTime();
     addAttribute( type, "alias", &ParticleAffector::name );
     addAttribute( type, "enabled", &ParticleAffector::initiallyEnabled );
-    addAttribute( type, "exclude_emitter", &ParticleAffector::excludedEmitters );
+    addAttribute( type, "exclude_emitter", "the `alias` of those whose particles it leaves alone",
+        &ParticleAffector::excludedEmitters );
 }
 
 void ParticleAffector::prepareForEmission()

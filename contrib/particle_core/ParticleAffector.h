@@ -41,6 +41,7 @@ public:
 
     virtual void preProcess( ParticleTechnique&, float /*seconds*/ ) {}
 
+    /// Once in a step, for all that it affects in that.
     virtual void beforeFirstParticle( ParticleTechnique&, Particle&, float /*seconds*/ ) {}
 
     /// It has been emitted in the step under way, which lasts so long, and is of that age at the end of it.
@@ -62,7 +63,7 @@ public:
     Vector<UtfString> excludedEmitters; ///< it passes over their particles
 
     ParticleTechnique* parentTechnique = nullptr;
-    float updateScale = 1; ///< makes up for the steps that low-cost particles leave out
+    float updateScale = 1; ///< 2 while it affects those that have left out the step before
 
 protected:
     bool isExcluded( const Particle& particle ) const;

@@ -46,27 +46,35 @@ void ParticleEmitter::Describe( Vorl::TypeBuilder<ParticleEmitter>& type )
 {
     using Emitter = ParticleEmitter;
     type.RestIsRunTime();
-    addAttribute( type, "alias", &Emitter::name );
+    addAttribute( type, "alias", "by which others emit it or leave it out", &Emitter::name );
     addAttribute( type, "enabled", &Emitter::initiallyEnabled );
-    addAttribute( type, "position", &Emitter::ownHot, &HotRecord::position );
-    addAttribute( type, "emits", &Emitter::emits );
-    addAttribute( type, "emission_rate", &Emitter::emissionRate );
-    addAttribute( type, "force_emission", &Emitter::forceEmission );
-    addAttribute( type, "duration", &Emitter::duration );
-    addAttribute( type, "repeat_delay", &Emitter::repeatDelay );
-    addAttribute( type, "direction", &Emitter::direction );
-    addAttribute( type, "angle", &Emitter::angle );
-    addAttribute( type, "velocity", &Emitter::velocity );
-    addAttribute( type, "time_to_live", &Emitter::timeToLive );
-    addAttribute( type, "all_particle_dimensions", &Emitter::size );
+    addAttribute( type, "position", "relative to the technique", &Emitter::ownHot, &HotRecord::position );
+    addAttribute( type, "emits", "without it the particles that one sees", &Emitter::emits );
+    addAttribute( type, "emission_rate", "particles a second, or with `force_emission` at once",
+        &Emitter::emissionRate );
+    addAttribute( type, "force_emission",
+        "1 makes a burst: `emission_rate` particles at the start, and again with each repetition",
+        &Emitter::forceEmission );
+    addAttribute( type, "duration", "so long it emits; 0 is without end", &Emitter::duration );
+    addAttribute(
+        type, "repeat_delay", "above 0 it begins again, so long after `duration`", &Emitter::repeatDelay );
+    addAttribute( type, "direction", "it turns with the effect", &Emitter::direction );
+    addAttribute( type, "angle", "degrees that particles stray from the direction, up to 180 for all ways",
+        &Emitter::angle );
+    addAttribute( type, "velocity", "metres a second", &Emitter::velocity );
+    addAttribute( type, "time_to_live", "of each particle", &Emitter::timeToLive );
+    addAttribute( type, "all_particle_dimensions", "their size in metres, in place of that of the technique",
+        &Emitter::size );
     addAttribute( type, "particle_width", &Emitter::width );
     addAttribute( type, "particle_height", &Emitter::height );
     addAttribute( type, "particle_depth", &Emitter::depth );
-    addAttribute( type, "colour", &Emitter::colour );
-    addAttribute( type, "start_colour_range", &Emitter::startColourRange );
+    addAttribute( type, "colour", "red, green, blue and alpha, from 0 to 1", &Emitter::colour );
+    addAttribute( type, "start_colour_range",
+        "with the next one, colours between which each particle gets its own", &Emitter::startColourRange );
     addAttribute( type, "end_colour_range", &Emitter::endColourRange );
-    addAttribute( type, "keep_local", &Emitter::keepLocal );
-    addAttribute( type, "simple", &Emitter::lowCost );
+    addAttribute( type, "keep_local", "its particles move along with it", &Emitter::keepLocal );
+    addAttribute( type, "simple", "cheaper: affectors reach its particles in every other step only",
+        &Emitter::lowCost );
 }
 
 Vector3 ParticleEmitter::worldPosition() const

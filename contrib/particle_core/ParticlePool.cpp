@@ -5,18 +5,33 @@
 namespace ParticleCore
 {
 
-void ParticlePool::fillUpTo( std::size_t count, const ComponentList<ParticleBehaviour>& behaviours )
+void ParticlePool::makeRoom( std::size_t count, const ComponentList<ParticleBehaviour>& behaviours )
 {
-    if ( count <= m_particles.size() )
+    m_behaviours = behaviours;
+    if ( count <= m_room )
         return;
-    m_data.hot.resize( count );
-    m_data.cold.resize( count, ColdRecord{ .behaviours = behaviours } );
-    m_particles.resize( count );
-    for ( std::size_t index = 0; index < count; ++index )
+    m_room = count;
+    m_data.hot.reserve( count );
+    m_data.cold.reserve( count );
+    m_particles.reserve( count );
+    for ( std::size_t index = 0; index < m_particles.size(); ++index )
     {
         m_particles[index].hot = &m_data.hot[index];
         m_particles[index].cold = &m_data.cold[index];
     }
+}
+
+VisualParticle* ParticlePool::takeVisualParticle()
+{
+    if ( m_liveCount == m_room )
+        return nullptr;
+    if ( m_liveCount == m_particles.size() )
+    {
+        VisualParticle& made = m_particles.emplace_back();
+        made.hot = &m_data.hot.emplace_back();
+        made.cold = &m_data.cold.emplace_back( ColdRecord{ .behaviours = m_behaviours } );
+    }
+    return &m_particles[m_liveCount++];
 }
 
 Particle* ParticlePool::takeParticle( ParticleKind kind, Vorl::StringHash name )
@@ -24,7 +39,7 @@ Particle* ParticlePool::takeParticle( ParticleKind kind, Vorl::StringHash name )
     switch ( kind )
     {
     case ParticleKind::Visual:
-        return m_liveCount < m_particles.size() ? &m_particles[m_liveCount++] : nullptr;
+        return takeVisualParticle();
     case ParticleKind::Technique:
         return techniques.takeElement( name );
     case ParticleKind::Emitter:
@@ -61,7 +76,7 @@ void ParticlePool::clear()
 {
     m_particles.clear();
     m_data = {};
-    m_liveCount = 0;
+    m_liveCount = m_room = 0;
     systems = {};
     techniques = {};
     affectors = {};
@@ -76,7 +91,7 @@ std::size_t ParticlePool::getLiveCount() const
 
 std::size_t ParticlePool::size() const
 {
-    return m_particles.size() + emitters.size() + techniques.size() + affectors.size() + systems.size();
+    return m_room + emitters.size() + techniques.size() + affectors.size() + systems.size();
 }
 
 } // namespace ParticleCore

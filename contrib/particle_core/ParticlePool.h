@@ -8,7 +8,8 @@ namespace ParticleCore
 
 class ParticleSystem;
 
-/// All that a technique can emit, made in advance: emission takes something out, expiry gives it back.
+/// All that a technique can emit: emission takes something out, expiry gives it back. Emitted components are made in
+/// advance. Of visual particles there is only the room, as most techniques never use their whole quota.
 class ParticlePool
 {
 public:
@@ -16,8 +17,8 @@ public:
     ParticlePool( const ParticlePool& ) = delete;
     ParticlePool& operator=( const ParticlePool& ) = delete;
 
-    /// Makes visual particles until there are so many, each with copies of the behaviours.
-    void fillUpTo( std::size_t count, const ComponentList<ParticleBehaviour>& behaviours );
+    /// Has room for so many visual particles, or more. Those that are made from now on have copies of the behaviours.
+    void makeRoom( std::size_t count, const ComponentList<ParticleBehaviour>& behaviours );
 
     /// Null when none is free. The name does not count for visual particles.
     Particle* takeParticle( ParticleKind kind, Vorl::StringHash name );
@@ -63,8 +64,12 @@ public:
     PoolMap<ParticleSystem> systems;
 
 private:
+    VisualParticle* takeVisualParticle();
+
     ParticleDataBlock m_data;
     Vector<VisualParticle> m_particles; ///< the living first; each has the records of its own index
+    std::size_t m_room = 0;             ///< for so many of them, without any changing its address
+    ComponentList<ParticleBehaviour> m_behaviours;
     std::size_t m_liveCount = 0;
 };
 

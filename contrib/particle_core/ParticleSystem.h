@@ -125,8 +125,10 @@ public:
     Vector3 worldPosition() const;
     Quaternion worldOrientation() const;
 
-    /// How it has moved since the step before, and where a point is that has turned with it.
+    /// How it has moved and turned since the step before, and where a point is that has turned with it.
     const Vector3& getDisplacement() const { return m_displacement; }
+
+    const Quaternion& getTurn() const { return m_turn; }
 
     Vector3 turnAlong( const Vector3& point ) const
     {

@@ -41,10 +41,8 @@ void ParticleSystem::start()
 
 void ParticleSystem::runFastForward()
 {
-    const float time = fastForward.min;
-    const float step =
-        fastForward.max >= cShortestInterval && !fastForward.isFixed() ? fastForward.max : 1.0f / 60;
-    for ( int steps = 0; float( steps ) * step < time && steps < cMaxSteps; ++steps )
+    const float step = fastForward.step >= cShortestInterval ? fastForward.step : 1.0f / 60;
+    for ( int steps = 0; float( steps ) * step < fastForward.time && steps < cMaxSteps; ++steps )
         runStep( step );
 }
 

@@ -22,24 +22,31 @@ void ParticleTechnique::Describe( Vorl::TypeBuilder<ParticleTechnique>& type )
     addAttribute( type, "alias", &Technique::name );
     addAttribute( type, "enabled", &Technique::initiallyEnabled );
     addAttribute( type, "position", &Technique::ownHot, &HotRecord::position );
-    addAttribute( type, "material", &Technique::materialName );
-    addAttribute( type, "visual_particle_quota", &Technique::visualParticleQuota );
+    addAttribute( type, "material",
+        "name of a material in a `.material` file, whose program turns the particles to the camera, as "
+        "`spark` of the sample game",
+        &Technique::materialName );
+    addAttribute( type, "visual_particle_quota", "the most particles that live at once",
+        &Technique::visualParticleQuota );
     addAttribute( type, "emitted_emitter_quota", &Technique::emittedEmitterQuota );
     addAttribute( type, "emitted_technique_quota", &Technique::emittedTechniqueQuota );
     addAttribute( type, "emitted_affector_quota", &Technique::emittedAffectorQuota );
     addAttribute( type, "emitted_system_quota", &Technique::emittedSystemQuota );
-    addAttribute( type, "default_particle_width", &Technique::defaultDimensions, &Vector3::x );
+    addAttribute( type, "default_particle_width", "metres, where the emitter says nothing",
+        &Technique::defaultDimensions, &Vector3::x );
     addAttribute( type, "default_particle_height", &Technique::defaultDimensions, &Vector3::y );
     addAttribute( type, "default_particle_depth", &Technique::defaultDimensions, &Vector3::z );
     addAttribute( type, "camera_dependency", &Technique::cameraDependencies );
-    addAttribute( type, "lod_index", &Technique::lodIndex );
-    addAttribute( type, "keep_local", &Technique::keepLocal );
-    addAttribute( type, "max_velocity", &Technique::maxVelocity );
-    addAttribute( type, "spatial_hashing_cell_dimension", &Technique::spatialHashingCellDimension );
+    addAttribute( type, "lod_index", "the level of detail at which it is shown, see `lod_distances`",
+        &Technique::lodIndex );
+    addAttribute( type, "keep_local", "its particles move along with it", &Technique::keepLocal );
+    addAttribute( type, "max_velocity", "metres a second", &Technique::maxVelocity );
+    addAttribute( type, "spatial_hashing_cell_dimension",
+        "this and the next ones are for VelocityMatchingAffector", &Technique::spatialHashingCellDimension );
     addAttribute( type, "spatial_hashing_cell_overlap", &Technique::spatialHashingCellOverlap );
     addAttribute( type, "spatial_hashtable_size", &Technique::spatialHashTableSize );
     addAttribute( type, "spatial_hashing_update_interval", &Technique::spatialHashingInterval );
-    addAttribute( type, "renderer", &Technique::m_renderer );
+    addAttribute( type, "renderer", "a Billboard without it", &Technique::m_renderer );
     addAttribute( type, "emitter", &Technique::m_emitters );
     addAttribute( type, "affector", &Technique::m_affectors );
     addAttribute( type, "observer", &Technique::m_observers );

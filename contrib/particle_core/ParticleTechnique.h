@@ -109,6 +109,7 @@ public:
     const ComponentList<ParticleAffector>& getAffectors() const { return m_affectors; }
 
     bool emitsVisualParticles() const;
+    bool hasLowCostEmitters() const;
 
     /// Reports those that are too large. Preparing it does that too.
     void limitQuotas();
@@ -217,6 +218,10 @@ private:
     template<class Function>
     void visitOwnComponents( Function function );
 
+    /// Its own, and those that it has emitted.
+    template<class Function>
+    void visitEnabledAffectors( Function function );
+
     // ParticleTechniquePreparation.cpp
     void fillPools();
     void fillSystemPool();
@@ -264,7 +269,8 @@ private:
     Vector3 m_latestPosition;
     Vector3 m_previousPosition;
     Quaternion m_orientation;
-    Vector<Particle*> m_affected;
+    Vector<Particle*> m_affected;        ///< unless all are
+    Vector<Particle*> m_affectedLowCost; ///< those that have left out the step before
     bool m_hasAged = false; ///< the visual particles; what is emitted now comes too late for that
 };
 
@@ -277,6 +283,20 @@ void ParticleTechnique::visitOwnComponents( Function function )
     for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
         if ( !affector->markedForEmission )
             function( *affector );
+}
+
+template<class Function>
+void ParticleTechnique::visitEnabledAffectors( Function function )
+{
+    const auto visit = [&]( ParticleAffector& affector )
+    {
+        if ( affector.enabled )
+            function( affector );
+    };
+    for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
+        if ( !affector->markedForEmission )
+            visit( *affector );
+    m_pool.affectors.visitLive( visit );
 }
 
 } // namespace ParticleCore

@@ -57,6 +57,11 @@ bool ParticleTechnique::emitsVisualParticles() const
         m_emitters, []( const auto& emitter ) { return emitter->emits.kind == ParticleKind::Visual; } );
 }
 
+bool ParticleTechnique::hasLowCostEmitters() const
+{
+    return std::ranges::any_of( m_emitters, []( const auto& emitter ) { return emitter->lowCost; } );
+}
+
 void ParticleTechnique::markEmittedComponents()
 {
     for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
@@ -119,6 +124,8 @@ void ParticleTechnique::prepare()
         m_hash.emplace( spatialHashTableSize, spatialHashingCellDimension, spatialHashingCellOverlap );
     fillPools();
     m_affected.reserve( m_pool.size() );
+    if ( hasLowCostEmitters() )
+        m_affectedLowCost.reserve( m_pool.size() );
     m_isPrepared = true;
 }
 
@@ -146,7 +153,7 @@ void ParticleTechnique::fillPools()
     fill( m_pool.techniques, emittedTechniqueQuota, ParticleKind::Technique, m_system->getTechniques() );
     fillSystemPool();
     if ( emitsVisualParticles() )
-        m_pool.fillUpTo( visualParticleQuota, m_behaviours );
+        m_pool.makeRoom( visualParticleQuota, m_behaviours );
 }
 
 void ParticleTechnique::fillSystemPool()

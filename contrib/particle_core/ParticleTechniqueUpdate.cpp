@@ -56,9 +56,12 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
         // Mostly it is about to age by the whole step, and has to end up at its own age.
         record.timeToLive += seconds * ( m_hasAged ? -share : 1 - float( index + 1 ) / float( requested ) );
         particle->prepareForEmission();
-        for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
-            if ( affector->enabled && !affector->markedForEmission )
-                affector->setUpParticle( *particle, seconds, seconds * share );
+        visitEnabledAffectors(
+            [&]( ParticleAffector& affector )
+            {
+                if ( &affector != particle )
+                    affector.setUpParticle( *particle, seconds, seconds * share );
+            } );
         m_listeners.Call( &TechniqueListener::particleEmitted, *this, *particle );
     }
 }
@@ -86,40 +89,43 @@ void ParticleTechnique::preProcess( float seconds )
 
 void ParticleTechnique::affect( float seconds )
 {
-    const bool hasLowCost =
-        seconds > 0 && m_system->leavesOutSteps &&
-        std::ranges::any_of( m_emitters, []( const auto& emitter ) { return emitter->lowCost; } );
+    const bool hasLowCost = seconds > 0 && m_system->leavesOutSteps && hasLowCostEmitters();
     const auto isDue = [seconds]( const Particle& particle ) { return !particle.hot->expiresIn( seconds ); };
     AffectedParticles particles{ hasLowCost ? std::span<VisualParticle>() : m_pool.getVisualParticles() };
+    AffectedParticles lowCost;
     m_affected.clear();
+    m_affectedLowCost.clear();
     const auto pick = [&]( Particle& particle )
     {
-        if ( isDue( particle ) &&
-             !( hasLowCost && particle.sourceEmitter->lowCost && ( particle.lowCostToggle ^= true ) ) )
-            m_affected.push_back( &particle );
+        const bool isLowCost = hasLowCost && particle.sourceEmitter->lowCost;
+        if ( isDue( particle ) && !( isLowCost && ( particle.lowCostToggle ^= true ) ) )
+            ( isLowCost ? m_affectedLowCost : m_affected ).push_back( &particle );
     };
     if ( hasLowCost )
         m_pool.visitLive( pick );
     else
         m_pool.visitLivePseudoParticles( pick );
     particles.picked = { m_affected.data(), m_affected.size() };
+    lowCost.picked = { m_affectedLowCost.data(), m_affectedLowCost.size() };
 
     const auto firstInRow = std::ranges::find_if( particles.row, isDue );
-    if ( firstInRow == particles.row.end() && m_affected.empty() )
+    Particle* const first = firstInRow != particles.row.end() ? &*firstInRow
+                            : !m_affected.empty()             ? m_affected.front()
+                            : !m_affectedLowCost.empty()      ? m_affectedLowCost.front()
+                                                              : nullptr;
+    if ( !first )
         return;
-    Particle& first = firstInRow != particles.row.end() ? *firstInRow : *m_affected.front();
-    const auto apply = [&]( ParticleAffector& affector )
-    {
-        if ( !affector.enabled )
-            return;
-        affector.updateScale = hasLowCost ? 2 : 1;
-        affector.beforeFirstParticle( *this, first, seconds );
-        affector.affectAll( *this, particles, seconds );
-    };
-    for ( const UniquePtr<ParticleAffector>& affector : m_affectors )
-        if ( !affector->markedForEmission )
-            apply( *affector );
-    m_pool.affectors.visitLive( apply );
+    visitEnabledAffectors(
+        [&]( ParticleAffector& affector )
+        {
+            affector.beforeFirstParticle( *this, *first, seconds );
+            affector.updateScale = 1;
+            affector.affectAll( *this, particles, seconds );
+            if ( lowCost.picked.empty() )
+                return;
+            affector.updateScale = 2;
+            affector.affectAll( *this, lowCost, seconds );
+        } );
 }
 
 void ParticleTechnique::measureBox()
@@ -203,7 +209,10 @@ void ParticleTechnique::moveAlong( Particle& particle ) const
     else if ( m_system->keepLocal )
         record.position += m_system->getDisplacement();
     if ( m_system->keepLocal && !keepLocal && m_renderer && !m_renderer->usesLocalSpace() )
+    {
         record.position = m_system->turnAlong( record.position );
+        record.direction = RotateVector( m_system->getTurn(), record.direction );
+    }
     if ( maxVelocity != cNoMaxVelocity && record.direction.Length() > maxVelocity )
         record.direction = record.direction.Normalized() * maxVelocity;
 }

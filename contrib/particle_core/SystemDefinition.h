@@ -1,5 +1,6 @@
 #pragma once
 
+#include <contrib/particle_core/FastForward.h>
 #include <contrib/particle_core/ParticleTechnique.h>
 
 namespace ParticleCore
@@ -14,10 +15,10 @@ struct SystemAttributes
     float iterationInterval = 0;       ///< it is updated in steps of this length
     float nonvisibleUpdateTimeout = 0; ///< so long out of view, it stands still
     float fixedTimeout = 0;            ///< so long after its start, it stops
-    Range fastForward;                 ///< the time that passes at its start, and the length of those steps
-    Vector<float> lodDistances;        ///< squared and rising: where each next level of detail begins
-    bool smoothLod = false;            ///< the particles of a level that is left live on
-    UtfString mainCameraName;          ///< the one that chooses the level; without it every camera does
+    FastForward fastForward;
+    Vector<float> lodDistances; ///< squared and rising: where each next level of detail begins
+    bool smoothLod = false;     ///< the particles of a level that is left live on
+    UtfString mainCameraName;   ///< the one that chooses the level; without it every camera does
     Vector3 scale{ 1, 1, 1 };
     float scaleVelocity = 1;
     float scaleTime = 1;

@@ -45,13 +45,15 @@ static void Shoot( World& world, Entity shooter, IdString impact )
     rays->Execute();
     for ( const PhysicsQueryHit& hit : rays->GetResults()->GetHits() )
     {
-        // With its Y axis out of the surface.
+        // With its Y axis out of the surface, and along with what was hit, should that move.
         Math::Transform at{ .position = hit.position };
         at.LookAlong( hit.normal );
         at.orientation.RotateDegrees( { 0, 0, 1 }, -90 );
-        SpawnFromBlueprint( world, impact, at );
-        if ( world.GetComponent<const WreckTeamComponent>( hit.GetEntity() ) )
-            world.SendEvent( DissolveEntityRequest{ { hit.GetEntity() }, 2 } );
+        const Entity target = hit.GetEntity();
+        SpawnChild( world, GetBlueprint( impact ), target, {},
+            Math::Transform::ToLocal( world.GetWorldTransform( target ), at ) );
+        if ( world.GetComponent<const WreckTeamComponent>( target ) )
+            world.SendEvent( DissolveEntityRequest{ { target }, 2 } );
     }
     bodies.ReleaseBatchQuery( rays );
 }

@@ -117,6 +117,21 @@ TEST_F( ParticleSystemTest, ParticlesThatKeepLocalMoveAlong )
     }
 }
 
+TEST_F( ParticleSystemTest, AJetThatKeepsLocalStaysStraightWhenItTurns )
+{
+    emitter.emissionRate = 20;
+    emitter.direction = { 1, 0, 0 };
+    system.keepLocal = true;
+    for ( int frame = 0; frame < 40; ++frame )
+    {
+        system.getParentNode()->yaw( Ogre::Degree( 3 ) );
+        Run( 1, 0.05f );
+    }
+    const Vector3 along = RotateVector( system.worldOrientation(), emitter.direction );
+    for ( const Particle& particle : technique.getPool().getVisualParticles() )
+        EXPECT_LT( Cross( along, particle.hot->position ).Length(), 0.01f );
+}
+
 TEST_F( ParticleSystemTest, LooksTheSameHoweverItsTimePasses )
 {
     emitter.emissionRate = 200;

@@ -50,6 +50,7 @@ TEST_F( ParticleTechniqueTest, AffectorsShapeThemAtTheSameRateForLowCostEmitters
     other.force = { 9, 9, 9 };
     other.excludedEmitters = { emitter.name = "spared" };
     emitter.timeToLive = { 4 };
+    AddEmitter( technique ).lowCost = true; // which leaves those of the first one as they are
     for ( const bool lowCost : { false, true } )
     {
         emitter.lowCost = lowCost;
@@ -61,6 +62,23 @@ TEST_F( ParticleTechniqueTest, AffectorsShapeThemAtTheSameRateForLowCostEmitters
         EXPECT_EQ( first.hot->direction, Vector3( 0, 0.5f, 0 ) ) << "as of the middle of the step";
         EXPECT_EQ( first.cold->dimensions, Vector3( 3, 0, 1 ) );
         EXPECT_EQ( first.hot->colour.w, lowCost ? 1 : 0.75f );
+    }
+}
+
+TEST_F( ParticleTechniqueTest, NobodyIsDrawnInTheColourOfItsEmitterBeforeItsOwn )
+{
+    const Colour smoke{ 0.1f, 0.1f, 0.1f, 0.5f };
+    technique.addAffector( MakeUnique<ColourAffector>() ).colours = { { 0, smoke } };
+    AddEmitter( technique ).lowCost = true;
+    AddEmitter( technique, { ParticleKind::Emitter, "debris" } ).timeToLive = { 99 };
+    AddEmitter( technique ).name = "debris";
+    for ( const auto& each : technique.getEmitters() )
+        each->emissionRate = 50;
+    for ( int step = 0; step < 5; ++step )
+    {
+        Run( 1, 0.1f );
+        for ( const Particle& particle : technique.getPool().getVisualParticles() )
+            EXPECT_EQ( particle.hot->colour, smoke ) << "from " << particle.sourceEmitter->name.c_str();
     }
 }
 
@@ -162,7 +180,8 @@ TEST_F( ParticleTechniqueTest, IsReadFromAFileAndWrittenBack )
         return Vorl::TextSerializer( tree ).Serialize( "system", definition );
     };
     SystemDefinition definition, again;
-    for ( const char* faulty : { "velocity fast", "direction \"1 2\"", "colour \"1 1 nan\"" } )
+    for ( const char* faulty :
+        { "velocity fast", "direction \"1 2\"", "direction\n{\nx 1\n}", "colour \"1 1 nan\"" } )
     {
         EXPECT_FALSE( read( faulty, definition ) );
         EXPECT_EQ( reports.TakeAssertions().size(), 1u ) << faulty;

@@ -39,6 +39,21 @@ TEST_F( DecalRanks, OneThatIsKeptAwayReplacesNothing )
     EXPECT_THAT( world.GetDecals(), testing::UnorderedElementsAreArray( both ) );
 }
 
+TEST_F( DecalRanks, OneOnAMovingThingCountsWhereItIs )
+{
+    DecalWorld world;
+    world.SpawnGround();
+    const Entity gone = world.Shoot( { .blueprint = hole, .attach = true }, {} );
+    world.SetWorldTransform( world.GetParentEntity( gone ), { .position = { 5, 0, 0 } } );
+    world.Run( 0.125f );
+    const Entity where = world.Shoot( hole ), there = world.Shoot( scratch, 5 );
+    EXPECT_TRUE( where.IsValid() );
+    EXPECT_FALSE( there.IsValid() ) << "it still keeps others away";
+    const Entity newer = world.Shoot( hole, 5 );
+    world.Run( 1 );
+    EXPECT_THAT( world.GetDecals(), testing::UnorderedElementsAre( where, newer ) );
+}
+
 TEST_F( DecalRanks, ARemovedDecalKeepsNobodyAwayAndDoesNotCount )
 {
     Configure( "decal_max_count", "2" );

@@ -5,6 +5,7 @@
 #include <support/WholeFiles.h>
 #include <vorl/animation/AnimationGraphComponent.h>
 #include <vorl/animation/AnimationRuntimeGraph.h>
+#include <vorl/component/IdComponent.h>
 #include <vorl/gui/GuiManager.h>
 #include <vorl/gui/item/GuiTextLine.h>
 #include <vorl/label/GuiSystem.h>
@@ -62,10 +63,16 @@ UtfString ReadNameTag( Session& game )
 /// Whether a new shot leaves an impact of that name.
 bool ShotLeaves( Session& game, const char* name )
 {
-    const Entity before = game.FindNamed( name );
-    game.WaitUntil( [&] { return !game.GetWorld().IsAlive( before ); } );
+    const auto count = [&]
+    {
+        std::size_t found = 0;
+        game.GetWorld().Visit<const IdComponent>(
+            [&]( Entity, const IdComponent& id ) { found += id.GetName() == name; } );
+        return found;
+    };
+    const std::size_t before = count();
     game.Press( XINPUT_GAMEPAD_A );
-    return game.FindNamed( name ).IsValid();
+    return count() > before;
 }
 
 } // namespace

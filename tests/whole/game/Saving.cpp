@@ -226,6 +226,31 @@ TEST_P( WholeGame, ThePadSavesTheGameAndTheMenuResumesIt )
         } );
 }
 
+TEST_P( WholeGame, ASavedGameThatCannotBeReadLeavesTheOneThatRuns )
+{
+    Play(
+        [&]( Session& game )
+        {
+            game.Play();
+            game.Wait( 5 );
+            ASSERT_TRUE( game.Save() );
+            const std::filesystem::path path = FindSavedGame( home );
+            std::string text = ReadWholeFile( path );
+            text.insert( text.find( "Vector_Entity" ), "No" );
+            WriteWholeFile( path, text );
+
+            const std::uint32_t entityCount = game.GetWorld().GetEntityCount();
+            game.Press( XINPUT_GAMEPAD_START );
+            EXPECT_FALSE( game.Resume() );
+            EXPECT_THAT( reports.TakeAssertions(), testing::Not( testing::IsEmpty() ) );
+            EXPECT_EQ( game.GetWorld().GetEntityCount(), entityCount );
+            game.Press( XINPUT_GAMEPAD_A ); // the menu offers to go back
+            game.Wait( 5 );
+            EXPECT_FALSE( GuiManager::Instance()->FindScreen( "menu" ) );
+            EXPECT_TRUE( game.WalkTo( -3, 1 ) );
+        } );
+}
+
 TEST_P( WholeGame, ABrokenSavedGameGoesOnAsFarAsItCanBeRead )
 {
     std::uint32_t entityCount = 0;

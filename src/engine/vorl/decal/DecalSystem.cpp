@@ -50,6 +50,8 @@ void DecalSystem::Settle()
 {
     const DecalSettings settings = GetDecalSettings();
     ForgetClearedDecals();
+    if ( !m_decalsToCreate.empty() )
+        FileMovedDecals();
     for ( const DecalStruct& decal : std::exchange( m_decalsToCreate, {} ) )
         PlaceDecal( decal, settings );
 
@@ -65,10 +67,27 @@ void DecalSystem::AddDecal( Entity ent, StringHash group, const Math::Vector3& p
         return;
     PlacedDecal& decal = entry->second;
     decal.group = group;
+    decal.position = position;
     decal.node.Connect( GetWorld().GetEventBus().m_entityBus, ent );
     decal.node.Subscribe<FadeEntityOutRequest>( [this]( const FadeEntityOutRequest& request )
         { ScheduleRemoval( request.entity, request.duration ); } );
     m_groups.Insert( ent, group, position );
+}
+
+void DecalSystem::FileMovedDecals()
+{
+    const ProfilerScope zone( "DecalSystem:FileMovedDecals" );
+    for ( const Entity ent : m_decalsList )
+    {
+        const auto entry = m_placed.find( ent );
+        const auto* const transform = GetWorld().GetComponent<const TransformComponent>( ent );
+        if ( entry == m_placed.end() || !transform || transform->world.position == entry->second.position )
+            continue;
+        PlacedDecal& decal = entry->second;
+        decal.position = transform->world.position;
+        m_groups.Remove( ent, decal.group );
+        m_groups.Insert( ent, decal.group, decal.position );
+    }
 }
 
 void DecalSystem::OnEntityRemoved( World&, Entity ent )

@@ -64,6 +64,7 @@ private:
     struct PlacedDecal
     {
         StringHash group;
+        Math::Vector3 position; ///< for which it is filed in its group
         bool isGivingWay = false;
         EntityEventNode node;
     };
@@ -79,6 +80,8 @@ private:
     void Settle();
     void AddDecal( Entity ent, StringHash group, const Math::Vector3& position );
     void ForgetClearedDecals();
+    /// Those on what has moved since count where they are now.
+    void FileMovedDecals();
 
     // From a request to its hits: DecalRays.cpp
 

@@ -39,12 +39,13 @@ void Effect::Describe( TypeBuilder<Effect>& type )
     type.Field( "orientation", &Effect::orientation )
         .Serializer<&SerializeEulerOrientation>()
         .Attribute<DescriptionAttribute>( "degrees about y, z and x" );
-    type.Field( "delay", &Effect::delay );
+    type.Field( "delay", &Effect::delay ).Attribute<DescriptionAttribute>( "seconds" );
     type.Field( "random_delay", &Effect::random_delay )
         .Attribute<DescriptionAttribute>( "up to so many seconds more" );
     type.Field( "blueprint", &Effect::blueprint )
         .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>();
-    type.Field( "bone", &Effect::bone );
+    type.Field( "bone", &Effect::bone )
+        .Attribute<DescriptionAttribute>( "of the entity, from which the offset counts" );
     type.Field( "always_up", &Effect::always_up )
         .Attribute<DescriptionAttribute>( "stays upright however the entity turns" );
     type.Field( "spawn", &Effect::spawn ).Attribute<DescriptionAttribute>( "is left where it appeared" );
@@ -73,7 +74,8 @@ void EffectBaseBlueprints::Describe( TypeBuilder<EffectBaseBlueprints>& type )
     type.Base<EffectBase>();
     type.Field( "base_blueprints", &EffectBaseBlueprints::base_blueprints )
         .Serializer<&SerializeBlueprintNames>()
-        .Flags( FF_INLINE );
+        .Flags( FF_INLINE )
+        .Attribute<DescriptionAttribute>( "names of `.blueprint` files, a line for each" );
 }
 
 void EffectDesc::Describe( TypeBuilder<EffectDesc>& type )

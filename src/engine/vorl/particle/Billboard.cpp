@@ -1,5 +1,7 @@
 #include <vorl/particle/Billboard.h>
 
+#include <bit>
+
 #include <OgreRenderable.h>
 
 #include <contrib/ogre/lock/OgreLock.h>
@@ -31,14 +33,24 @@ struct QuadFormat
             0, offsetof( BillboardVertex, uv ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0 );
         layout.addElement(
             0, offsetof( BillboardVertex, corner ), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1 );
+    }
 
-        Vector<std::uint32_t> all( ParticleCore::TechniqueAttributes::cMaxQuota * std::size( cIndices ) );
+    /// Enough for so many quads. Few need more than the first ones, which are made quickly.
+    Ogre::HardwareIndexBufferSharedPtr GetIndices( std::size_t quadCount )
+    {
+        const OgreLock lock;
+        if ( indices && indices->getNumIndexes() >= quadCount * std::size( cIndices ) )
+            return indices;
+        constexpr std::size_t cLeastQuads = 512;
+        Vector<std::uint32_t> all(
+            std::bit_ceil( std::max( quadCount, cLeastQuads ) ) * std::size( cIndices ) );
         for ( std::size_t i = 0; i < all.size(); ++i )
             all[i] = std::uint32_t(
                 i / std::size( cIndices ) * std::size( cCorners ) + cIndices[i % std::size( cIndices )] );
         indices = Ogre::HardwareBufferManager::getSingleton().createIndexBuffer(
             Ogre::HardwareIndexBuffer::IT_32BIT, all.size(), Ogre::HBU_GPU_ONLY );
         indices->writeData( 0, indices->getSizeInBytes(), all.data() );
+        return indices;
     }
 
     /// It goes with its last user, and so before the render system.
@@ -53,7 +65,7 @@ struct QuadFormat
     }
 
     Ogre::VertexDeclaration layout;
-    Ogre::HardwareIndexBufferSharedPtr indices; ///< enough for the largest quota
+    Ogre::HardwareIndexBufferSharedPtr indices; ///< the largest so far
 };
 
 std::array<std::uint8_t, 4> ToBytes( const ParticleCore::Colour& colour )
@@ -70,7 +82,8 @@ const bool s_filed = FileTypes<Billboard>();
 class Billboard::Quads final : public Ogre::Renderable
 {
 public:
-    Quads() { m_indices->indexBuffer = m_format->indices; }
+    /// For no more than so many in a frame.
+    explicit Quads( std::size_t quota ) { m_indices->indexBuffer = m_format->GetIndices( quota ); }
 
     /// Room for the vertices of so many quads in this frame, or null.
     BillboardVertex* Allocate( std::size_t count )
@@ -123,9 +136,9 @@ Billboard::Billboard( const Billboard& other )
 
 Billboard::~Billboard() = default;
 
-void Billboard::prepare( ParticleCore::ParticleTechnique& )
+void Billboard::prepare( ParticleCore::ParticleTechnique& technique )
 {
-    m_quads = MakeUnique<Quads>();
+    m_quads = MakeUnique<Quads>( technique.visualParticleQuota );
 }
 
 void Billboard::tearDown( ParticleCore::ParticleTechnique& )

@@ -1,4 +1,5 @@
 #include <vorl/base/Map.h>
+#include <vorl/material/ErrorMaterial.h>
 #include <vorl/material/Material.h>
 #include <vorl/particle/Particle.h>
 #include <vorl/resource/ResourceManager.h>
@@ -21,7 +22,7 @@ private:
         if ( !ReadTextResource( file, particle ) )
             return false;
         // It plays without any of these, but for the one that stands in for its materials.
-        particle.AddDependency<Material>( Material::cErrorName );
+        particle.AddDependency<Material>( cErrorParticleName );
         AddMaterials( particle );
         for ( const UtfString& name : particle.GetDefinition().listEmittedSystems() )
             particle.AddOptionalDependency( GetTypeHash<Particle>(), name.View() );

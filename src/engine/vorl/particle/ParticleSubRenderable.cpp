@@ -6,6 +6,7 @@
 
 #include <contrib/ogre/lock/OgreLock.h>
 #include <vorl/drawing/ParticleTechniqueGenerator.h>
+#include <vorl/material/ErrorMaterial.h>
 #include <vorl/material/Material.h>
 #include <vorl/resource/ResourceManager.h>
 
@@ -32,7 +33,7 @@ SharedPtr<Material> FindLoadedMaterial( UtfStringView name )
 const SharedPtr<Material>& GetMaterialOf( Ogre::Renderable& renderable )
 {
     if ( !renderable.getUserObjectBindings().getUserAny().has_value() )
-        AssignParticleMaterial( renderable, Material::cErrorName );
+        AssignParticleMaterial( renderable, cErrorParticleName );
     return *Ogre::any_cast<SharedPtr<Material>>( &renderable.getUserObjectBindings().getUserAny() );
 }
 
@@ -100,7 +101,7 @@ void AssignParticleMaterial( Ogre::Renderable& renderable, UtfStringView name )
 {
     SharedPtr<Material> material = FindLoadedMaterial( name );
     if ( !material )
-        material = FindLoadedMaterial( Material::cErrorName );
+        material = FindLoadedMaterial( cErrorParticleName );
     const OgreLock lock;
     if ( material )
         material->GetRecord().isParticleGenerator = true;

@@ -30,8 +30,8 @@ private:
 /// One for each that is queued: by group, then by priority, then solid, sorted and unsorted ones.
 void CaptureParticles( ParticleCore::RenderList& queued, Vector<ParticleSubRenderable>& captured );
 
-/// Tells what a renderer queues its material, which is marked as one of particles. Nothing is loaded: "error" stands
-/// in for one that is not.
+/// Tells what a renderer queues its material, which is marked as one of particles. Nothing is loaded:
+/// "error_particle" stands in for one that is not.
 void AssignParticleMaterial( Ogre::Renderable& renderable, UtfStringView name );
 
 } // namespace Vorl
