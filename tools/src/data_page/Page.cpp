@@ -4,6 +4,8 @@
 #include <cctype>
 #include <set>
 
+#include <data_page/Materials.h>
+#include <data_page/Quote.h>
 #include <data_page/Texts.h>
 #include <data_page/TypeForm.h>
 
@@ -58,6 +60,7 @@ private:
     void Add( const std::string& text ) { m_text += text; }
 
     void AddTable( const std::vector<Key>& keys );
+    void AddExamples( UtfStringView type );
     void AddType( const Type& type );
     void AddKinds( const Type& base );
     static const Type* FindBase( const Type& type );
@@ -105,6 +108,13 @@ void Page::AddTable( const std::vector<Key>& keys )
     Add( "\n" );
 }
 
+void Page::AddExamples( UtfStringView type )
+{
+    for ( const Example& example : cExamples )
+        if ( type == example.type )
+            Add( Quote( example.file, example.words ) );
+}
+
 void Page::AddType( const Type& type )
 {
     m_known.insert( &type );
@@ -123,6 +133,7 @@ void Page::AddType( const Type& type )
     if ( !keys.empty() || !base )
         AddTable( keys );
     AddBase( base );
+    AddExamples( type.GetName() );
 }
 
 /// The nearest that has keys.
@@ -260,17 +271,30 @@ void Page::AddFile( const char* title, const char* text, const char* name )
     const Type* const type = GetTypeRegistry().FindTypeByName( name );
     m_known.insert( type );
     m_files.insert( type );
+    AddExamples( name );
     AddTable( TypeForm( *type ).GetKeys() );
     AddPending();
 }
 
-void Page::AddGuiKeys( const char* type )
+/// The keys of one type of the interface, without those of its base.
+static std::vector<Key> GetGuiKeys( const char* type )
 {
     std::vector<Key> keys;
     for ( const GuiKeyNote& note : GetGuiKeyNotes( type ) )
         keys.push_back( { note.key, note.takes().c_str(), note.fileDefault ? note.fileDefault : "",
-            note.fallbackKey ? std::string( "Or `" ) + note.fallbackKey + "`, for all of them" : "" } );
-    AddTable( keys );
+            note.fallbackKey ? std::string( "Or `" ) + note.fallbackKey + "`, for all of them"
+            : note.meaning   ? note.meaning
+                             : "" } );
+    return keys;
+}
+
+void Page::AddGuiKeys( const char* type )
+{
+    if ( const char* const sentence = FindExplanation( *GetTypeRegistry().FindTypeByName( type ) ) )
+        Add( std::string( sentence ) + "\n\n" );
+    if ( const std::vector<Key> keys = GetGuiKeys( type ); !keys.empty() )
+        AddTable( keys );
+    AddExamples( type );
 }
 
 void Page::AddScreens()
@@ -299,9 +323,7 @@ void Page::AddScreens()
             Add( "### type \"" + kind + "\"\n\n" );
             std::vector<Key> keys;
             for ( const Type* level = type; level != &base; level = level->GetBaseType() )
-                for ( const GuiKeyNote& note : GetGuiKeyNotes( level->GetName() ) )
-                    keys.push_back(
-                        { note.key, note.takes().c_str(), note.fileDefault ? note.fileDefault : "" } );
+                std::ranges::move( GetGuiKeys( level->GetName() ), std::back_inserter( keys ) );
             AddTable( keys );
         }
     for ( const auto& [type, text] : cScreenParts )
@@ -309,6 +331,8 @@ void Page::AddScreens()
         Add( text );
         AddGuiKeys( type );
     }
+    Want( { GetTypeRegistry().FindTypeByName( "GuiModelConverter" ) } );
+    AddPending();
     Add( cTextStyles );
     AddGuiKeys( "GuiTextStyleDef" );
 }
@@ -327,6 +351,7 @@ std::string Page::Write()
     AddBlueprints();
     for ( const FileText& file : cFiles )
         AddFile( file.title, file.text, file.type );
+    Add( WriteMaterials() );
     AddScreens();
     Add( cScripts );
     Add( cTables );

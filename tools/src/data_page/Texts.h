@@ -1,6 +1,8 @@
 #pragma once
 
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include <vorl/base/UtfString.h>
 
@@ -30,7 +32,7 @@ EntityBlueprint            // the type that the file holds; a comment ends with 
 }
 ```
 
-- Each key, value and brace as above, on lines of their own. They may share a line where all values have quotes, as in `position { x "1" y "0.5" }`. Keys come in any order, and all may be left out.
+- Each key, value and brace as above, on lines of their own. They may share a line where all values have quotes, also empty ones, as in `position { x "1" y "0.5" }`. Keys come in any order, and all may be left out.
 - A value runs to the end of its line, or from quote to quote. A quote inside cannot be written.
 - Switches are `0` and `1`. Numbers have a point, as in `0.5`.
 - Lengths are metres and times seconds, where nothing else is said. X is forward, Y up and Z to the right.
@@ -44,6 +46,7 @@ EntityBlueprint            // the type that the file holds; a comment ends with 
 | for | file |
 |---|---|
 | entities: what is there, how it looks, moves, sounds and reacts | [`.blueprint`](#blueprints) |
+| how surfaces look | [`.material`, `.program`](#materials) |
 | flames, smoke, sparks | [`.particle`](#particle-effects) |
 | which animation plays when | [`.animation_graph`](#animation-graphs), and the moments in them: [`.rig`](#rigs) |
 | what an entity decides | [`.lua`](#scripts) |
@@ -111,7 +114,10 @@ inline constexpr FileText cFiles[] = {
     { "Animation graphs", "An `.animation_graph` file is an `AnimationGraph`.\n", "AnimationGraph" },
     { "Sounds", "A `.sound` file is a `SoundDefResource`.\n", "SoundDef" },
     { "Groups of sounds", "A `.sound_group` file is a `SoundGroupResource`.\n", "SoundGroupDef" },
-    { "Playlists", "A `.playlist` file is a `MusicPlaylist`.\n", "PlaylistDef" },
+    { "Playlists",
+        "A `.playlist` file is a `MusicPlaylist`. The game plays it with "
+        "`GetSoundLibrary()->GetMusicPlayer()->SelectPlaylist( \"calm\", 2 )`.\n",
+        "PlaylistDef" },
     { "Action maps",
         "An `.action_map` file is an `ActionMapResource`. A key of the keyboard is the number of its capital "
         "letter or "
@@ -120,39 +126,73 @@ inline constexpr FileText cFiles[] = {
         "123. On a pad, up, down, right and left are 256 to 259, A, B, X and Y 260, 261, 263 and 264, Start "
         "266, Back "
         "267, the shoulders 279 and 280, the triggers 281 (right) and 282. The mouse has 512 (right), 513 "
-        "(left) and 514 "
-        "(middle).\n",
+        "(left), 514 "
+        "(middle) and 519 (a double click).\n",
         "ActionMap" } };
+
+/// What stands behind a type: a part of a file below `samples/` that tests load, see Quote.
+struct Example
+{
+    const char* type;
+    const char* file;
+    std::vector<std::string_view> words;
+};
+
+inline const Example cExamples[] = {
+    { "EffectDesc", "game/data/blueprints/torch.blueprint", { "EffectDesc" } },
+    { "Particle", "game/data/effects/flame.particle", {} },
+    { "SoundDef", "game/data/sounds/fire.sound", {} },
+    { "ActionMap", "game/data/player/walking.action_map",
+        { "key_to_action_map", "Pair_int_Vector_KeyActionInfo" } },
+    { "GuiTooltip", "gui/widgets.gui", { "layout", "tooltip" } },
+    { "GuiTooltip", "gui/widgets.gui", { "layout", "hint" } },
+    { "GuiButtonDef", "gui/widgets.gui", { "layout", "music" } },
+    { "GuiButtonDef", "gui/widgets.gui", { "nodes", "music" } },
+    { "GuiSliderNodeDef", "gui/widgets.gui", { "layout", "volume" } },
+    { "GuiSliderNodeDef", "gui/widgets.gui", { "nodes", "volume" } },
+    { "GuiKnobDef", "gui/widgets.gui", { "layout", "balance" } },
+    { "GuiKnobDef", "gui/widgets.gui", { "nodes", "balance" } },
+    { "GuiTextEditNodeDef", "gui/widgets.gui", { "layout", "name" } },
+    { "GuiTextEditNodeDef", "gui/widgets.gui", { "nodes", "name" } },
+    { "GuiScrollListDef", "gui/widgets.gui", { "layout", "songs" } },
+    { "GuiScrollListDef", "gui/widgets.gui", { "nodes", "songs" } },
+    { "GuiTabDef", "gui/widgets.gui", { "layout", "pages" } },
+    { "GuiTabDef", "gui/widgets.gui", { "nodes", "pages" } },
+};
 
 inline constexpr char cScreens[] = R"(## Screens
 
-A `.gui` file holds one `GUI`, with an `id`, a `width`, a `height` and these blocks:
+A `.gui` file holds one `GUI`, with an `id`, a `width`, a `height` and these blocks. A screen that is open stays as it is until the game opens it anew.
 
 - `layout`: the items, each under a name of its own and with a `type` (below). A `group` holds further ones.
-- `navigation`: what can be chosen, with `default_id`, the path of the first, and `nodes`. Each node is the path of an item, beside it its kind (`button`, `scroll_list`, `slider`, `tab`, `tab_header`, `text_edit`, `textbox_edit`, `knob` or `exit`), and in its block the paths that `up`, `down`, `left` and `right` lead to, and `scripts` for its events.
+- `navigation`: what can be chosen, with `default_id`, the path of the first, and `nodes`. Each node is the path of an item, beside it its kind (`button`, `scroll_list`, `slider`, `tab`, `tab_header`, `text_edit`, `textbox_edit`, `knob` or `exit`), and in its block the paths that `up`, `down`, `left` and `right` lead to, and `scripts` for its events. With `default_effects 0` it goes without the scripts that the game gives to all.
 - `shortcuts`: inputs, each with the path of the button that it presses, as in `Cancel "buttons.back"`.
 
 Items can have these blocks too:
 
-- `bindings`: keys that follow a value of the screen's model, as in `content { model_field "gold" }`.
+- `bindings`: keys that follow a value of the screen's model, as in `content { model_field "gold" }`. A `converter` in it, a kind of [`GuiModelConverter`](#guimodelconverter), changes what is shown.
 - `scripts`: what happens at an event, a line for each step: `gui_play_anim "PATH GROUP PLAYS forward|reverse normal|random SPEED"`, `gui_play_stop "PATH GROUP"`, `play_movie "PATH"`, `set_visible "PATH 0|1"`, `sound_play "SOUND"`, `wait "SECONDS"`.
-- `animations`: by their names, each with its keyframes by their numbers (below); `AnimationGroups`: names for several of them together.
+- `AnimationGroups`: by their names, which items move together, as in `fade_in { this "" }`; `animations`: for each of these items and groups the keyframes by their numbers (below), as in `this@fade_in { 0 { alpha "-1" mask "a" } 15 { alpha "0" mask "a" } }`, 30 a second.
 - `tooltip` (below).
 
 What the names of their keys do not say:
 
 - The point `alignment` of an item lies at the point `anchor` of its parent, moved by the offset. Sizes and offsets are those of a screen with the `width` and `height` of the file.
-- `size_mode` is 1 for the width of the parent, 2 for its height, 3 for both. `container_type` is 1 for children side by side, 2 for one below the other.
-- `content` is a key of `screens/localizations.csv`, or with `translate 0` the text itself. The text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`.
-- A button is a group. Of its children `neutral`, `neutral_selected`, `active`, `active_selected`, `disabled` and `disabled_selected` it shows the one that fits.
+- A `GUI` with `size_mode 3` that is not `full_screen` is as large as the window, and what it holds keeps to the edges: for a display during the game.
+- `content` is a key of `screens/localizations.csv`, or with `translate 0` the text itself. The text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`. Such words count in a value too if `content` is bound to it, but not where `<$steps>` brings it in.
+- A button is a group. Of its children `neutral`, `neutral_selected`, `active`, `active_selected`, `disabled` and `disabled_selected` it shows the one that fits, which also takes the pointer. So do sliders, lists and tabs with `neutral`, `neutral_selected` and the disabled ones.
+- Sliders, lists and tabs are stepped with the buttons `scroll_button_1` and `scroll_button_2`, if they have them among their children. These are nodes beside them, as in `volume.scroll_button_1 "button"`.
+- The examples below are items of `layout`, and behind each its node. They stand in [`widgets.gui`](../samples/gui/widgets.gui).
 
 )";
 
 inline constexpr std::pair<const char*, const char*> cScreenParts[] = {
     { "GuiAnimationFrame", "### Keyframes\n\n" }, { "GuiTooltip", "### Tooltips\n\n" },
-    { "GuiSliderNodeDef", "### Node `slider`\n\n" }, { "GuiScrollListDef", "### Node `scroll_list`\n\n" },
+    { "GuiSliderNodeDef", "### Node `slider`\n\n" }, { "GuiKnobDef", "### Node `knob`\n\n" },
+    { "GuiScrollListDef", "### Node `scroll_list`\n\n" },
     { "GuiTextEditNodeDef", "### Nodes `text_edit` and `textbox_edit`\n\n" },
-    { "GuiTabHeaderDef", "### Node `tab_header`\n\n" }, { "GuiButtonDef", "### Node `button`\n\n" } };
+    { "GuiTabDef", "### Node `tab`\n\n" }, { "GuiTabHeaderDef", "### Node `tab_header`\n\n" },
+    { "GuiButtonDef", "### Node `button`\n\n" } };
 
 inline constexpr char cTextStyles[] = R"(## Text styles
 
@@ -170,10 +210,11 @@ A `.lua` file runs once for each entity whose [`StateMachineComponent`](#statema
 
 - `entity`: its number.
 - `database`: the entity's values. `SetInt( key, value )`, `GetInt( key )`, `GetIntOrDefault( key, default )` and `HasInt( key )`, the same with `Float` and `String`, and `RemoveKey( key )`. Labels show them, and animation graphs follow them.
-- `machine`: its states. `AddState( name, { enter = "F", execute = "G", exit = "H", interval = 0.5 } )` names functions of the script, each of which may be left out; `ChangeState( name )` and `GetCurrentState()`. The functions get `( self, state, seconds )`, the last one only for `execute`.
+- `machine`: its states. `AddState( name, { enter = "F", execute = "G", exit = "H", interval = 0.5 } )` names functions of the script, each of which may be left out and none of which is `local`; `ChangeState( name )` and `GetCurrentState()`. The functions get `( self, state, seconds )`, the last one only for `execute`.
 - `print( ... )` writes into the log.
+- `math`, `string`, `table` and `bit` of Lua, but no `os`, `io` or `require`. `math.random` gives the same numbers in each run: there is no clock to seed it with.
 
-A function of these names is called when the event is sent to the entity:
+A function of these names is called when the event is sent to the entity. The script first runs in the update after the entity was made, and misses what was sent before that:
 
 | function | when | getters of `event` |
 |---|---|---|

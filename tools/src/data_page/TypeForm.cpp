@@ -61,6 +61,9 @@ constexpr HandMade cHandMade[] = { { "AnimationGraph", "layer_vec", "list of ", 
         "AnimationStateNode" },
     { "AnimationStateMachineNode", "start_node_idx", "place of the first state in that list, from 0" },
     { "AnimationStateMachineNode", "transition_vec", "list of ", "AnimationStateTransitionDef" },
+    { "AnimationDataValueHolder", "type_hash", "`bool`, `int`, `float` or `Vector3`" },
+    { "AnimationDataValueHolder", "value", "what that type takes" },
+    { "GuiModelMapConverter", "map", "texts by the values that they stand for, as in `0 \"Sold out\"`" },
     { "Database", "Strings", "texts by their names, as in `title \"King\"`" },
     { "Database", "Floats", "numbers by their names" },
     { "Database", "Integers", "whole numbers by their names" },
@@ -71,6 +74,12 @@ constexpr HandMade cHandMade[] = { { "AnimationGraph", "layer_vec", "list of ", 
     { "RenderableCustomParameters", "Params", "list of ", "CustomParamEntry" },
     { "FloatInterpolator", "start", "number" }, { "FloatInterpolator", "end", "number" },
     { "FloatInterpolator", "timer", "", "Timer" }, { "FloatInterpolator", "mode", "", "Interpolation" } };
+
+bool IsHandMade( const Type& owner, UtfStringView key )
+{
+    return std::ranges::any_of( cHandMade, [&]( const HandMade& row )
+        { return key == row.key && row.owner == UtfStringView( owner.GetName() ); } );
+}
 
 /// Types that are stored with the fields of another.
 constexpr std::pair<const char*, const char*> cStoredWith[] = { { "Particle", "SystemDefinition" } };
@@ -168,6 +177,14 @@ std::string DescribeNumber( const Type& type )
     if ( name == "bool" )
         return "0 or 1";
     return name == "float" || name == "double" ? "number" : "whole number";
+}
+
+/// Serializers store these in one text.
+bool IsListOfNumbers( const Type& type )
+{
+    const ContainerAccessor* const accessor = type.GetAccessor();
+    return accessor && !accessor->IsVariant() && accessor->GetValueTypes().size() == 1 &&
+           UtfStringView( accessor->GetValueTypes().front()->GetName() ) == "float";
 }
 
 /// Entities exist only while a game runs.
@@ -302,6 +319,8 @@ Key TypeForm::Describe( const Field& field, const PTree* written ) const
         key.fallback = WriteBriefly( *written, type );
     else if ( written && !written->HasChildren() )
         key.fallback = written->GetValue().c_str();
+    if ( key.fallback == "INVALID" ) // no type
+        key.fallback.clear();
     if ( const auto* description = field.FindAttribute<DescriptionAttribute>() )
         key.sentence = description->value.c_str();
     if ( key.takes = FindWords( field.GetName() ); !key.takes.empty() )
@@ -317,6 +336,8 @@ Key TypeForm::Describe( const Field& field, const PTree* written ) const
     const auto blanks = std::ranges::count( key.fallback, ' ' );
     if ( isOneText && UtfStringView( type.GetName() ) == "Range" )
         key.takes = "a number, or the least and the most in one text";
+    else if ( field.GetCustomSerializer() && IsListOfNumbers( type ) )
+        key.takes = "numbers in one text";
     else if ( isOneText )
         key.takes = blanks == 0 ? "text" : std::to_string( blanks + 1 ) + " numbers in one text";
     else if ( type.GetAccessor() && key.sentence.find( "a line for each" ) != std::string::npos )
@@ -346,7 +367,8 @@ std::vector<Key> TypeForm::GetKeys() const
             const bool isByHand = field->GetCustomSerializer() || m_type.GetCustomSerializer();
             const bool isThere = written || field->GetFlags() & FF_INLINE || !isByHand ||
                                  !m_type.GetOperations().constructible;
-            if ( ( &level == &m_type || &level == storedWith ) && isThere && !IsHidden( *field ) )
+            if ( ( &level == &m_type || &level == storedWith ) && isThere && !IsHidden( *field ) &&
+                 !IsHandMade( m_type, field->GetName() ) )
                 keys.push_back( Describe( *field, written ) );
         }
     };

@@ -80,6 +80,7 @@ constexpr PropertyForm cFlag =
     OneWord( R"(%w argument must be "true", "false", "yes", "no", "on", or "off")", cOnlyOne );
 constexpr PropertyForm cLodValues{ .whenTooFew = NumberExpected, .least = 0 };
 
+constexpr const char* cForPasses = "of all its passes";
 constexpr auto cSetDiffuse = []( Target& target, Ogre::ColourValue colour ) { target.diffuse = colour; };
 
 constexpr PropertyRow<Target> cRows[] = {
@@ -88,11 +89,12 @@ constexpr PropertyRow<Target> cRows[] = {
         []( Target& target, bool on ) { target.record.isParticleGenerator = on; } },
     { "decal_generator", cFlag, []( Target& target, bool on ) { target.record.isDecalGenerator = on; } },
     { "render_group", OneWord( "%w argument must be an unsigned int8 type", cOnlyOne ),
-        []( Target& target, std::uint32_t group )
-        { target.record.SetRenderGroup( std::uint8_t( group ) ); } },
-    { "diffuse", cSurfaceColour, cSetDiffuse },
-    { "color", cSurfaceColour, cSetDiffuse },
-    { "set_texture_alias", { StringExpected, 5, "%w only supports 2 or 4 arguments" }, Use<SetAlias>() },
+        []( Target& target, std::uint32_t group ) { target.record.SetRenderGroup( std::uint8_t( group ) ); },
+        "the lower are drawn first; 50 is usual" },
+    { "diffuse", cSurfaceColour, cSetDiffuse, cForPasses },
+    { "color", cSurfaceColour, cSetDiffuse, cForPasses },
+    { "set_texture_alias", { StringExpected, 5, "%w only supports 2 or 4 arguments" }, Use<SetAlias>(),
+        "gives its units of that `texture_alias` another picture", "an alias, and the path of a picture" },
     { "lod_values", cLodValues, Use<SetLodValues>() },
     { "lod_distances", cLodValues, Use<SetLodValues>() },
     { "lod_strategy", OneWord( "", cOnlyOne ), Use<SetLodStrategy>() },
@@ -126,6 +128,11 @@ void FinishPass( const Target& target, Ogre::Pass& pass )
 }
 
 } // namespace
+
+std::vector<PropertyNote> GetMaterialNotes()
+{
+    return GetNotes( cRows );
+}
 
 void TranslateMaterial(
     const ScriptNode& block, Ogre::Material& material, MaterialRecord& record, ScriptHost& host )

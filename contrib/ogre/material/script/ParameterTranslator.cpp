@@ -177,15 +177,26 @@ constexpr PropertyForm cValues{ .whenTooFew = InvalidParameters,
 constexpr PropertyForm cAutomatic{ .whenTooFew = InvalidParameters, .least = 2 };
 
 constexpr PropertyRow<Target> cRows[] = {
-    { "shared_params_ref", { .whenTooFew = InvalidParameters, .least = 0 }, Use<AddSharedSet>() },
-    { "param_named", cValues, Use<SetValues>() },
-    { "param_indexed", cValues, Use<SetValues>() },
-    { "param_named_auto", cAutomatic, Use<SetAutomatic>() },
-    { "param_indexed_auto", cAutomatic, Use<SetAutomatic>() },
-    { "instanced_param_named", cValues, Use<SetInstanced>() },
+    { "shared_params_ref", { .whenTooFew = InvalidParameters, .least = 0 }, Use<AddSharedSet>(),
+        "its constants, which all programs share", "name of a `shared_params` block" },
+    { "param_named", cValues, Use<SetValues>(), "sets it",
+        "a constant of the program, `float`, `float2`, `float3`, `float4`, `int` or `matrix4x4`, and the "
+        "numbers" },
+    { "param_indexed", cValues, Use<SetValues>(), "", "the same, with the index of the constant" },
+    { "param_named_auto", cAutomatic, Use<SetAutomatic>(), "keeps it up to date",
+        "a constant of the program, and a value from below" },
+    { "param_indexed_auto", cAutomatic, Use<SetAutomatic>(), "", "the same, with the index of the constant" },
+    { "instanced_param_named", cValues, Use<SetInstanced>(),
+        "of its own for each thing, though they are drawn at once",
+        "a constant of the program, `float4`, and the numbers" },
 };
 
 } // namespace
+
+std::vector<PropertyNote> GetParameterNotes()
+{
+    return GetNotes( cRows );
+}
 
 void TranslateParameters( const ScriptNode& block, ProgramSlot& program, ScriptHost& host )
 {

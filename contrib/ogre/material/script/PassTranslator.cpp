@@ -196,49 +196,56 @@ constexpr PropertyRow<Target> cRows[] = {
         { target.record.raytracingFeature = IdString( name ); } },
 
     { "ambient", { NumberExpected, 4, "%w must have at most 4 parameters" },
-        Use<SetColour<&Pass::setAmbient, Ogre::TVC_AMBIENT>>() },
-    { "diffuse", cDiffuse, Use<SetColour<&Pass::setDiffuse, Ogre::TVC_DIFFUSE>>() },
-    { "color", cDiffuse, Use<SetColour<&Pass::setDiffuse, Ogre::TVC_DIFFUSE>>() },
+        Use<SetColour<&Pass::setAmbient, Ogre::TVC_AMBIENT>>(), cForPrograms, "colour" },
+    { "diffuse", cDiffuse, Use<SetColour<&Pass::setDiffuse, Ogre::TVC_DIFFUSE>>(), cForPrograms, "colour" },
+    { "color", cDiffuse, Use<SetColour<&Pass::setDiffuse, Ogre::TVC_DIFFUSE>>(), "the same as `diffuse`",
+        "colour" },
     { "emissive", { NumberExpected, 4, cAtMostFour },
-        Use<SetColour<&Pass::setEmissive, Ogre::TVC_EMISSIVE>>() },
-    { "specular", { NumberExpected, 5, "%w must have at most 5 arguments" }, Use<SetSpecular>() },
+        Use<SetColour<&Pass::setEmissive, Ogre::TVC_EMISSIVE>>(), cForPrograms, "colour" },
+    { "specular", { NumberExpected, 5, "%w must have at most 5 arguments" }, Use<SetSpecular>(), cForPrograms,
+        "colour, and the shininess as a number" },
 
-    { "scene_blend", { StringExpected, 2, "%w supports at most 2 arguments" }, Use<SetBlend>() },
-    { "separate_scene_blend", { StringExpected, 4, "%w must have 2 or 4 arguments" },
-        Use<SetSeparateBlend>() },
-    { "scene_blend_op", cOneValue, Call<&Pass::setSceneBlendingOperation>() },
+    { "scene_blend", { StringExpected, 2, "%w supports at most 2 arguments" }, Use<SetBlend>(),
+        "how it mixes with what is behind; anything but `replace` is drawn last, from far to near",
+        "`add`, `modulate`, `colour_blend`, `alpha_blend` or `replace`, or two factors, for itself and for "
+        "what is there, such as `src_alpha one`" },
+    { "separate_scene_blend", { StringExpected, 4, "%w must have 2 or 4 arguments" }, Use<SetSeparateBlend>(),
+        "", "the same for colour and alpha" },
+    { "scene_blend_op", cOneValue, Call<&Pass::setSceneBlendingOperation>(), "" },
     { "separate_scene_blend_op",
         { StringExpected, 2, "%w must have 2 arguments", cOneValue.invalid, 2, "%w must have 2 arguments" },
-        Call<&Pass::setSeparateSceneBlendingOperation>() },
+        Call<&Pass::setSeparateSceneBlendingOperation>(), "", "the same for colour and alpha" },
     { "alpha_rejection", { StringExpected, 2, cAtMostTwo }, Use<SetAlphaRejection>() },
     { "alpha_to_coverage", cOneValue, Call<&Pass::setAlphaToCoverageEnabled>() },
     { "transparent_sorting", cOneValue, Use<SetSorting>() },
-    { "colour_write", cWrite, []( Pass& pass, bool on ) { pass.setColourWriteEnabled( on ); } },
-    { "colour_write_r", cWrite, Use<SetChannelWrite<0>>() },
-    { "colour_write_g", cWrite, Use<SetChannelWrite<1>>() },
-    { "colour_write_b", cWrite, Use<SetChannelWrite<2>>() },
-    { "colour_write_a", cWrite, Use<SetChannelWrite<3>>() },
+    { "colour_write", cWrite, []( Pass& pass, bool on ) { pass.setColourWriteEnabled( on ); }, "" },
+    { "colour_write_r", cWrite, Use<SetChannelWrite<0>>(), "" },
+    { "colour_write_g", cWrite, Use<SetChannelWrite<1>>(), "" },
+    { "colour_write_b", cWrite, Use<SetChannelWrite<2>>(), "" },
+    { "colour_write_a", cWrite, Use<SetChannelWrite<3>>(), "" },
 
-    { "depth_check", cOneValue, Call<&Pass::setDepthCheckEnabled>() },
-    { "depth_write", cOneValue, Call<&Pass::setDepthWriteEnabled>() },
-    { "depth_func", cOneValue, Call<&Pass::setDepthFunction>() },
+    { "depth_check", cOneValue, Call<&Pass::setDepthCheckEnabled>(), "whether what is nearer hides it" },
+    { "depth_write", cOneValue, Call<&Pass::setDepthWriteEnabled>(),
+        "whether it hides what is behind it; `off` suits what one sees through" },
+    { "depth_func", cOneValue, Call<&Pass::setDepthFunction>(), "" },
     { "depth_bias", { NumberExpected, 2, cAtMostTwo, R"(%w does not support "%v" for argument 1)" },
         []( Pass& pass, float bias, std::optional<float> slope )
-        { pass.setDepthBias( bias, slope.value_or( 0 ) ); } },
+        { pass.setDepthBias( bias, slope.value_or( 0 ) ); },
+        "brings it nearer, the second where it is seen aslant", "a number or two" },
     { "iteration_depth_bias", cOneValue, Call<&Pass::setIterationDepthBias>() },
 
-    { "check", cStencilWord, Assign<&PassStencil::check>() },
-    { "comp_func", cStencilWord, Assign<&PassStencil::function>() },
-    { "ref_value", cStencilNumber, Assign<&PassStencil::reference>() },
-    { "mask", cStencilNumber, Assign<&PassStencil::mask>() },
-    { "fail_op", cStencilWord, Assign<&PassStencil::failOperation>() },
-    { "depth_fail_op", cStencilWord, Assign<&PassStencil::depthFailOperation>() },
-    { "pass_op", cStencilWord, Assign<&PassStencil::passOperation>() },
-    { "two_sided", cStencilWord, Assign<&PassStencil::twoSided>() },
+    { "check", cStencilWord, Assign<&PassStencil::check>(), "the stencil, as do the next ones" },
+    { "comp_func", cStencilWord, Assign<&PassStencil::function>(), "" },
+    { "ref_value", cStencilNumber, Assign<&PassStencil::reference>(), "" },
+    { "mask", cStencilNumber, Assign<&PassStencil::mask>(), "" },
+    { "fail_op", cStencilWord, Assign<&PassStencil::failOperation>(), "" },
+    { "depth_fail_op", cStencilWord, Assign<&PassStencil::depthFailOperation>(), "" },
+    { "pass_op", cStencilWord, Assign<&PassStencil::passOperation>(), "" },
+    { "two_sided", cStencilWord, Assign<&PassStencil::twoSided>(), "" },
 
-    { "cull_hardware", cOneValue, Call<&Pass::setCullingMode>() },
+    { "cull_hardware", cOneValue, Call<&Pass::setCullingMode>(), "`none` shows triangles from both sides" },
     { "cull_software", cOneValue, Call<&Pass::setManualCullingMode>() },
-    { "polygon_mode", cOneValue, Call<&Pass::setPolygonMode>() },
+    { "polygon_mode", cOneValue, Call<&Pass::setPolygonMode>(), "" },
     { "polygon_mode_overrideable", cOneValue, Call<&Pass::setPolygonModeOverrideable>() },
     { "normalise_normals", cOneValue, Call<&Pass::setNormaliseNormals>() },
     { "shading", cOneValue, Call<&Pass::setShadingMode>() },
@@ -291,6 +298,11 @@ bool TranslateChild( const ScriptNode& child, Target& target, ScriptHost& host )
 }
 
 } // namespace
+
+std::vector<PropertyNote> GetPassNotes()
+{
+    return GetNotes( cRows );
+}
 
 void TranslatePass( const ScriptNode& block, Ogre::Technique& technique, ScriptHost& host )
 {

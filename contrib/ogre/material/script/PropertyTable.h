@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <tuple>
 
+#include <contrib/ogre/material/script/PropertyNote.h>
 #include <contrib/ogre/material/script/ScriptValues.h>
 
 /// The properties of a kind of block are rows of a table: a keyword, its form, and a setter whose parameters say what
-/// the values are.
+/// the values are. Behind that people are told what it does, and what it takes where the parameters do not say it.
 ///
 ///     constexpr PropertyRow<PassTarget> cRows[] = {
-///         { "depth_write", cOneValue, Call<&Ogre::Pass::setDepthWriteEnabled>() },
+///         { "depth_write", cOneValue, Call<&Ogre::Pass::setDepthWriteEnabled>(), "hides what is behind" },
 ///         { "depth_bias", cBias, []( Ogre::Pass& pass, float bias, std::optional<float> slope ) { ... } },
 ///         { "fog_override", cFog, []( Ogre::Pass& pass, ScriptValues& values ) { ... } }, // reads them itself
 ///     };
@@ -84,14 +85,41 @@ struct Assign<Member>
     void operator()( Class& object, Value value ) const { object.*Member = value; }
 };
 
+/// In words, what a script writes for a value of the type.
+template<class Value>
+std::string TellValue()
+{
+    if constexpr ( std::is_same_v<Value, Ogre::ColourValue> )
+        return "colour";
+    else if constexpr ( std::is_same_v<Value, std::string> )
+        return "name";
+    else if constexpr ( std::is_same_v<Value, bool> )
+        return "`on` or `off`";
+    else if constexpr ( std::is_arithmetic_v<Value> )
+        return std::is_integral_v<Value> ? "whole number" : "number";
+    else if constexpr ( requires { typename Value::value_type; } )
+        return "perhaps a " + TellValue<typename Value::value_type>();
+    else
+    {
+        std::string words;
+        for ( const Keyword<Value>& keyword : cKeywords<Value> )
+            words.append( words.empty() ? "`" : ", `" ).append( keyword.word ) += '`';
+        return words;
+    }
+}
+
 template<class Target>
 class PropertyRow
 {
 public:
     template<class Setter>
-    constexpr PropertyRow( std::string_view keyword, const PropertyForm& form, Setter )
+    constexpr PropertyRow( std::string_view keyword, const PropertyForm& form, Setter,
+        const char* meaning = nullptr, const char* takes = nullptr )
         : word( keyword )
         , m_form( form )
+        , m_meaning( meaning )
+        , m_takes( takes )
+        , m_tellValues( []() { return TellValues( &Setter::operator() ); } )
         , m_set( []( Target& target, ScriptValues& values )
               { return Set( &Setter::operator(), target, values ); } )
     {
@@ -115,9 +143,23 @@ public:
         return false;
     }
 
+    PropertyNote GetNote() const
+    {
+        return { std::string( word ), m_takes ? m_takes : m_tellValues(), m_meaning };
+    }
+
     std::string_view word;
 
 private:
+    template<class Setter, class Object, class... Values>
+    static std::string TellValues( void ( Setter::* )( Object, Values... ) const )
+    {
+        std::string text;
+        if constexpr ( !( std::is_same_v<Values, ScriptValues&> || ... ) )
+            ( text.append( text.empty() ? "" : ", " ).append( TellValue<std::decay_t<Values>>() ), ... );
+        return text;
+    }
+
     template<class Value>
     static bool Read( ScriptValues& values, Value& value )
     {
@@ -155,8 +197,20 @@ private:
     }
 
     PropertyForm m_form;
+    const char* m_meaning;
+    const char* m_takes;
+    std::string ( *m_tellValues )();
     bool ( *m_set )( Target&, ScriptValues& );
 };
+
+template<class Rows>
+std::vector<PropertyNote> GetNotes( const Rows& rows )
+{
+    std::vector<PropertyNote> notes;
+    for ( const auto& row : rows )
+        notes.push_back( row.GetNote() );
+    return notes;
+}
 
 /// Null when the table does not have the property.
 template<class Rows>

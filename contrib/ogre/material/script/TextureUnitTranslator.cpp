@@ -267,25 +267,34 @@ constexpr PropertyForm TwoNumbers( std::string_view invalid )
 
 constexpr PropertyForm cScroll = TwoNumbers( "%0 and/or %1 is invalid; both must be numbers" );
 constexpr PropertyForm cRotate = OneNumber( "%v is not a valid number value" );
+constexpr const char* cForMatrix = "for programs, in `texture_matrix`";
 constexpr std::string_view cAtLeastThree = "%w must have at least 3 arguments";
 
 constexpr PropertyRow<Target> cRows[] = {
-    { "texture", { StringExpected, 5, "%w must have at most 5 arguments" }, Use<SetTexture>() },
-    { "anim_texture", { .whenTooFew = StringExpected, .least = 3 }, Use<SetAnimation>() },
-    { "cubic_texture", { StringExpected }, Use<SetCube>() },
-    { "texture_alias", OneWord( "" ), Assign<&UnitRecord::alias>() },
-    { "content_type", { NumberExpected, 4, "%w must have at most 4 arguments" }, Use<SetContent>() },
+    { "texture", { StringExpected, 5, "%w must have at most 5 arguments" }, Use<SetTexture>(), "",
+        "path of a picture, as in `materials/noise.png`; `cubic` behind it for one with six sides" },
+    { "anim_texture", { .whenTooFew = StringExpected, .least = 3 }, Use<SetAnimation>(), "",
+        "paths of pictures, and the seconds in which all are shown" },
+    { "cubic_texture", { StringExpected }, Use<SetCube>(), "",
+        "paths of the pictures towards X, -X, Y, -Y, Z and -Z, and `separateUV`" },
+    { "texture_alias", OneWord( "" ), Assign<&UnitRecord::alias>(), "for `set_texture_alias`" },
+    { "content_type", { NumberExpected, 4, "%w must have at most 4 arguments" }, Use<SetContent>(),
+        "in place of a picture: the next of the shadow maps, of which the sun's is the first, or one that "
+        "the scene has, such as `skybox`",
+        "`shadow`, or `shared` and a name" },
     { "binding_type", OneNumber( R"(%v is not a valid binding type (must be "vertex" or "fragment"))" ),
         Use<SetBinding>() },
     { "tex_coord_set", OneWord( "%v is not supported as an integer argument" ),
         Call<&Unit::setTextureCoordSet>() },
 
-    { "tex_address_mode", { StringExpected }, Use<SetAddressing>() },
+    { "tex_address_mode", { StringExpected }, Use<SetAddressing>(),
+        "beyond the edges; up to three, for each direction", "`wrap`, `clamp`, `mirror`, `border`" },
     { "tex_border_colour", { .whenTooFew = NumberExpected, .invalid = "%w only accepts a colour argument" },
-        Call<&Unit::setTextureBorderColour>() },
-    { "filtering", { StringExpected }, Use<SetFiltering>() },
+        Call<&Unit::setTextureBorderColour>(), "" },
+    { "filtering", { StringExpected }, Use<SetFiltering>(), "",
+        "`none`, `bilinear`, `trilinear`, `anisotropic`" },
     { "max_anisotropy", OneNumber( "%v is not a valid integer argument" ),
-        Call<&Unit::setTextureAnisotropy>() },
+        Call<&Unit::setTextureAnisotropy>(), "" },
     { "mipmap_bias", OneNumber( "%v is not a valid number argument" ), Call<&Unit::setTextureMipmapBias>() },
 
     { "colour_op",
@@ -300,15 +309,19 @@ constexpr PropertyRow<Target> cRows[] = {
         Use<SetFallback>() },
 
     { "env_map", OneWord( "" ), Use<SetEnvironmentMap>() },
-    { "scroll", cScroll, Call<&Unit::setTextureScroll>() },
-    { "scroll_anim", cScroll, Call<&Unit::setScrollAnimation>() },
+    { "scroll", cScroll, Call<&Unit::setTextureScroll>(), cForMatrix, "2 numbers" },
+    { "scroll_anim", cScroll, Call<&Unit::setScrollAnimation>(), cForMatrix, "2 numbers" },
     { "rotate", cRotate,
-        []( Unit& unit, float degrees ) { unit.setTextureRotate( Ogre::Degree( degrees ) ); } },
-    { "rotate_anim", cRotate, Call<&Unit::setRotateAnimation>() },
+        []( Unit& unit, float degrees ) { unit.setTextureRotate( Ogre::Degree( degrees ) ); }, cForMatrix },
+    { "rotate_anim", cRotate, Call<&Unit::setRotateAnimation>(), cForMatrix },
     { "scale", TwoNumbers( "first and second arguments must both be valid number values (received %0, %1)" ),
-        Call<&Unit::setTextureScale>() },
-    { "wave_xform", { NumberExpected, 6, "%w must have at most 6 arguments", "", 6 }, Use<SetWave>() },
-    { "transform", { .whenTooFew = NumberExpected, .least = 0 }, Use<SetTransform>() },
+        Call<&Unit::setTextureScale>(), cForMatrix, "2 numbers" },
+    { "wave_xform", { NumberExpected, 6, "%w must have at most 6 arguments", "", 6 }, Use<SetWave>(),
+        cForMatrix,
+        "`scroll_x`, `scroll_y`, `scale_x`, `scale_y` or `rotate`, then `sine`, `triangle`, `square`, "
+        "`sawtooth` or `inverse_sawtooth`, then base, frequency, phase and height" },
+    { "transform", { .whenTooFew = NumberExpected, .least = 0 }, Use<SetTransform>(), cForMatrix,
+        "16 numbers" },
 };
 
 void ReadExternalSource( const ScriptNode& block, UnitRecord::ExternalSource& source )
@@ -325,6 +338,11 @@ void ReadExternalSource( const ScriptNode& block, UnitRecord::ExternalSource& so
 }
 
 } // namespace
+
+std::vector<PropertyNote> GetTextureUnitNotes()
+{
+    return GetNotes( cRows );
+}
 
 void NameTexture( UnitRecord& unit, const std::string& name )
 {

@@ -51,7 +51,8 @@ void GuiDesc::Describe( TypeBuilder<GuiDesc>& type )
                                           "corner such as `top` or `bottom_left`" );
     type.Field( "scale", &GuiDesc::scale );
     type.Field( "use_database_component", &GuiDesc::useDatabaseComponent )
-        .Attribute<DescriptionAttribute>( "its texts show the values of the entity, as `<$steps>`" );
+        .Attribute<DescriptionAttribute>( "its texts show the values of the entity, as `<$steps>`, and its "
+                                          "bindings follow them: a health bar without code" );
 }
 
 } // namespace Vorl

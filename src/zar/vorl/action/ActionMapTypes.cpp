@@ -80,13 +80,18 @@ void ActionMap::Describe( TypeBuilder<ActionMap>& type )
         .Attribute<DescriptionAttribute>( "`0` left, `1` right" );
     type.Field( "mouse_axis_action_names", &ActionMap::m_mouseAxisActions )
         .Serializer<&SerializeAxisNames>()
-        .Attribute<DescriptionAttribute>( "of the mouse's way, across and along" );
+        .Attribute<DescriptionAttribute>( "of the mouse's way in a frame, across and along" );
     type.Field( "mouse_absolute_action_names", &ActionMap::m_mouseAbsoluteActions )
         .Serializer<&SerializeAxisNames>()
-        .Attribute<DescriptionAttribute>( "of its place, across and along" );
-    type.Field( "composite_action_map", &ActionMap::m_composites ).Serializer<&SerializeComposites>();
-    type.Field( "mouse_wheel_action", &ActionMap::m_mouseWheelAction );
-    type.Field( "non_blocking_action_set", &ActionMap::m_nonBlockingActions );
+        .Attribute<DescriptionAttribute>(
+            "of its place, across and along: from 0 to 1, from the top left, and 0 until it moves" );
+    type.Field( "composite_action_map", &ActionMap::m_composites )
+        .Serializer<&SerializeComposites>()
+        .Attribute<DescriptionAttribute>( "actions that follow from others" );
+    type.Field( "mouse_wheel_action", &ActionMap::m_mouseWheelAction )
+        .Attribute<DescriptionAttribute>( "a notch is 1, or -1 towards the player" );
+    type.Field( "non_blocking_action_set", &ActionMap::m_nonBlockingActions )
+        .Attribute<DescriptionAttribute>( "actions that leave their inputs to other maps too" );
 }
 
 void ActionMapper::Describe( TypeBuilder<ActionMapper>& type )
@@ -101,21 +106,25 @@ void ActionMapperStack::Describe( TypeBuilder<ActionMapperStack>& type )
 
 void CompositeAbsMaxAction::Describe( TypeBuilder<CompositeAbsMaxAction>& type )
 {
+    Explain( type, "The value of the largest magnitude." );
     DescribeInputs( type );
 }
 
 void CompositeAndAction::Describe( TypeBuilder<CompositeAndAction>& type )
 {
+    Explain( type, "The product: keys that are held together." );
     DescribeInputs( type );
 }
 
 void CompositeOrAction::Describe( TypeBuilder<CompositeOrAction>& type )
 {
+    Explain( type, "The sum, kept between 0 and 1." );
     DescribeInputs( type );
 }
 
 void CompositeSelectAction::Describe( TypeBuilder<CompositeSelectAction>& type )
 {
+    Explain( type, "The place in the list of the action that is held, from 0; -1 for none." );
     DescribeInputs( type )
         .Field( "active_action", &CompositeSelectAction::activeAction )
         .Attribute<StateAttribute>();
@@ -123,26 +132,31 @@ void CompositeSelectAction::Describe( TypeBuilder<CompositeSelectAction>& type )
 
 void CompositeBinaryAction::Describe( TypeBuilder<CompositeBinaryAction>& type )
 {
+    Explain( type, "1 above the threshold, else 0." );
     DescribeInputs( type ).Field( "threshold", &CompositeBinaryAction::threshold );
 }
 
 void CompositeCompareAction::Describe( TypeBuilder<CompositeCompareAction>& type )
 {
+    Explain( type, "1 above the threshold, 0 at it, -1 below." );
     DescribeInputs( type ).Field( "treshold", &CompositeCompareAction::threshold ); // as files spell it
 }
 
 void CompositeEqualAction::Describe( TypeBuilder<CompositeEqualAction>& type )
 {
+    Explain( type, "1 at exactly one value, else 0." );
     DescribeInputs( type, "action_condition" ).Field( "compare_value", &CompositeEqualAction::compareValue );
 }
 
 void CompositeNegateAction::Describe( TypeBuilder<CompositeNegateAction>& type )
 {
+    Explain( type, "1 less the value of an action that a key drives; the negative of any other." );
     DescribeInputs( type );
 }
 
 void CompositeProgresiveAction::Describe( TypeBuilder<CompositeProgresiveAction>& type )
 {
+    Explain( type, "Rises from 0 to 1 within the time limit while its action is held." );
     DescribeInputs( type ).RestIsRunTime();
     type.Field( "time_limit", &CompositeProgresiveAction::timeLimit );
     type.Field( "timer", &CompositeProgresiveAction::timer ).Attribute<StateAttribute>();
@@ -150,6 +164,7 @@ void CompositeProgresiveAction::Describe( TypeBuilder<CompositeProgresiveAction>
 
 void CompositeTapsAction::Describe( TypeBuilder<CompositeTapsAction>& type )
 {
+    Explain( type, "1 for a frame when a first press is followed by so many more within the time limit." );
     DescribeInputs( type ).RestIsRunTime();
     type.Field( "time_limit", &CompositeTapsAction::timeLimit );
     type.Field( "timer", &CompositeTapsAction::timer ).Attribute<StateAttribute>();

@@ -16,10 +16,13 @@ GuiKeys<GuiBarDef> GuiBarDef::GetKeys()
     using GuiForm::Named;
     static constexpr GuiKey<GuiBarDef> cRows[] = {
         Key<&GuiBarDef::direction, Named<cDirections, Direction::Right>>( "direction", "right" ),
-        Key<&GuiBarDef::material_type, Named<cMaterialTypes, MaterialType::Atlas>>(
-            "material_type", "atlas" ),
-        Key<&GuiBarDef::behavior, Named<cBehaviors, Behavior::Clamp>>( "behavior", "clamp" ),
-        Key<&GuiBarDef::rawData>( "data", "1" ).Field( "rawData" ) };
+        Key<&GuiBarDef::material_type, Named<cMaterialTypes, MaterialType::Atlas>>( "material_type", "atlas" )
+            .Means( "With `atlas` the picture has a strip for each segment" ),
+        Key<&GuiBarDef::behavior, Named<cBehaviors, Behavior::Clamp>>( "behavior", "clamp" )
+            .Means( "With `repeat` the picture keeps its size" ),
+        Key<&GuiBarDef::rawData>( "data", "1" )
+            .Field( "rawData" )
+            .Means( "the lengths of its segments as parts of the whole, as in `0.75,0.25`" ) };
     return cRows;
 }
 

@@ -51,7 +51,8 @@ static constexpr GuiKey<GuiDef> cRows[] = {
     Key<&GuiDef::rotation, Place>( "rotation_angle", "0" ).Field( "rotation" ).IfChanged(),
     ComponentKey<&GuiDef::scale, &Vector2::x, Factor>( "scale_x", "1" ).Field( "scale" ).IfChanged(),
     ComponentKey<&GuiDef::scale, &Vector2::y, Factor>( "scale_y", "1" ).IfChanged(),
-    Key<&GuiDef::z_order>( "z_order", "0" ), Key<&GuiDef::color, OwnColor>( "color", cWhite ).IfChanged(),
+    Key<&GuiDef::z_order>( "z_order", "0" ).Means( "The higher lies on top" ),
+    Key<&GuiDef::color, OwnColor>( "color", cWhite ).IfChanged(),
     ComponentKey<&GuiDef::color, &Vector4::w>( "alpha", "1" ).IfChanged(),
     Key<&GuiDef::visible, GuiForm::TrueIfInteger>( "visible", "1" ).IfChanged(),
     Key<&GuiDef::alignment, GuiForm::Alignment>( "alignment", "top_left" ).IfChanged(),
@@ -63,8 +64,12 @@ static constexpr GuiKey<GuiDef> cRows[] = {
     ComponentKey<&GuiDef::margin, &Vector4::y>( "margin_top", "0" ).Or( "margin" ).IfChanged(),
     ComponentKey<&GuiDef::margin, &Vector4::z>( "margin_right", "0" ).Or( "margin" ).IfChanged(),
     ComponentKey<&GuiDef::margin, &Vector4::w>( "margin_bottom", "0" ).Or( "margin" ).IfChanged(),
-    Key<&GuiDef::hitbox_visible, GuiForm::TrueIfInteger>( "hitbox_visible", "1" ).IfChanged(),
-    Key<&GuiDef::size_mode, SizeMode>( "size_mode", "0" ).IfChanged() };
+    Key<&GuiDef::hitbox_visible, GuiForm::TrueIfInteger>( "hitbox_visible", "1" )
+        .IfChanged()
+        .Means( "0 lets the pointer through" ),
+    Key<&GuiDef::size_mode, SizeMode>( "size_mode", "0" )
+        .IfChanged()
+        .Means( "1 has the width of the parent, 2 its height, 3 both" ) };
 static constexpr GuiKeys cKeys( cRows );
 
 GuiDef::GuiDef()

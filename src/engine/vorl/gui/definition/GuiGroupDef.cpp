@@ -15,11 +15,16 @@ static const bool s_filed = FileTypes<GuiGroupDef>();
 GuiKeys<GuiGroupDef> GuiGroupDef::GetKeys()
 {
     using Def = GuiGroupDef;
-    static constexpr GuiKey<Def> cRows[] = {
-        ComponentKey<&Def::size, &Math::Vector2::x>( "width", "-1" ).Field( "size" ),
+    static constexpr GuiKey<Def> cRows[] = { ComponentKey<&Def::size, &Math::Vector2::x>( "width", "-1" )
+                                                 .Field( "size" )
+                                                 .Means( "-1 fits what it holds" ),
         ComponentKey<&Def::size, &Math::Vector2::y>( "height", "-1" ),
-        Key<&Def::allow_overflow, GuiForm::TrueIfUnsigned>( "allow_overflow", "1" ).IfChanged(),
-        Key<&Def::container_type, GuiForm::ReadAs<unsigned>>( "container_type", "0" ).IfChanged() };
+        Key<&Def::allow_overflow, GuiForm::TrueIfUnsigned>( "allow_overflow", "1" )
+            .IfChanged()
+            .Means( "0 cuts off what sticks out" ),
+        Key<&Def::container_type, GuiForm::ReadAs<unsigned>>( "container_type", "0" )
+            .IfChanged()
+            .Means( "1 lays its children side by side, 2 one below the other, by `z_order`" ) };
     return cRows;
 }
 

@@ -10,8 +10,10 @@ static const bool s_filed = FileTypes<GuiImageDef, GuiItemNoTextureDef>();
 GuiKeys<GuiImageDef> GuiImageDef::GetKeys()
 {
     static constexpr GuiKey<GuiImageDef> cRows[] = {
-        Key<&GuiImageDef::material>( "material", cDefaultMaterial ),
-        Key<&GuiImageDef::error_material>( "error_material", cDefaultMaterial ) };
+        Key<&GuiImageDef::material>( "material", cDefaultMaterial )
+            .Means( "name of a material, or path of a picture without its ending, as in `gui/logo`" ),
+        Key<&GuiImageDef::error_material>( "error_material", cDefaultMaterial )
+            .Means( "shown where the first has no picture" ) };
     return cRows;
 }
 

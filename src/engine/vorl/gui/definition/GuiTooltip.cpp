@@ -19,14 +19,25 @@ struct Placement
     static UtfString Write( GuiPlacementMode mode ) { return NameOfValue( cModeNames, mode, cModeNames[0] ); }
 };
 
-constexpr GuiKey<GuiTooltip> cRows[] = { Key<&GuiTooltip::gui_id>( "gui_id", "" ).IfChanged(),
-    Key<&GuiTooltip::template_path>( "template", "" ).IfChanged(),
-    Key<&GuiTooltip::data_source>( "data_source", "" ).IfChanged(),
-    Key<&GuiTooltip::placement_mode, Placement>( "placement_mode", cModeNames[0] ).IfChanged(),
+constexpr GuiKey<GuiTooltip> cRows[] = {
+    Key<&GuiTooltip::gui_id>( "gui_id", "" ).IfChanged().Means( "name of the `.gui` file that it shows" ),
+    Key<&GuiTooltip::template_path>( "template", "" )
+        .IfChanged()
+        .Means( "path of the one item in it that is shown, though it may be hidden there; without it all" ),
+    Key<&GuiTooltip::data_source>( "data_source", "" )
+        .IfChanged()
+        .Means( "name of the model whose values it shows" ),
+    Key<&GuiTooltip::placement_mode, Placement>( "placement_mode", cModeNames[0] )
+        .IfChanged()
+        .Means( "`MOUSE_CURSOR`, `MOUSE_CURSOR_DYNAMIC`, which follows the pointer, or `TARGET_PATH`, beside "
+                "an item" ),
     Key<&GuiTooltip::placement_alignment, GuiForm::Alignment>( "placement_alignment", "top_left" )
-        .IfChanged(),
+        .IfChanged()
+        .Means( "Its own point that lies there" ),
     Key<&GuiTooltip::fit_to_screen, GuiForm::TrueUnlessZero>( "fit_to_screen", "1" ).IfChanged(),
-    Key<&GuiTooltip::attachment_path>( "attachment_path", "" ).IfChanged() };
+    Key<&GuiTooltip::attachment_path>( "attachment_path", "" )
+        .IfChanged()
+        .Means( "path of that item, if it is not the one with the tooltip" ) };
 constexpr GuiKeys cKeys( cRows );
 
 } // namespace

@@ -51,7 +51,8 @@ GuiKeys<GuiSliderNodeDef> GuiSliderNodeDef::GetKeys()
     using Def = GuiSliderNodeDef;
     static constexpr GuiKey<Def> cRows[] = {
         Key<&Def::horizontal, GuiForm::Horizontal>( "direction", "vertical" ).Field( "horizontal" ),
-        Key<&Def::max>( "max", "1" ), Key<&Def::min>( "min", "0" ), Key<&Def::change>( "change", "0.1" ),
+        Key<&Def::max>( "max", "1" ), Key<&Def::min>( "min", "0" ),
+        Key<&Def::change>( "change", "0.1" ).Means( "one step of keys" ),
         Key<&Def::default_value>( "default", "0" ).Or( "min" ) };
     return cRows;
 }
@@ -97,8 +98,10 @@ GuiKeys<GuiScrollListDef> GuiScrollListDef::GetKeys()
         Key<&Def::animation, GuiForm::TrueIf<"linear", "none">>( "animation_type", "none" )
             .Field( "animation" ),
         Key<&Def::auto_scroll, GuiForm::TrueIfOne>( "auto_scroll", "0" ),
-        Key<&Def::list_type, ListTypeForm>( "list_type", "custom" ), Key<&Def::spacing>( "spacing", "0" ),
-        Key<&Def::items_number>( "items_number", "1" ),
+        Key<&Def::list_type, ListTypeForm>( "list_type", "custom" )
+            .Means( "`auto` scrolls by itself, the others follow the selection, `buttons` only in the "
+                    "`direction`" ),
+        Key<&Def::spacing>( "spacing", "0" ), Key<&Def::items_number>( "items_number", "1" ),
         Key<&Def::frames>( "frames_number", "30" ).Field( "frames" ),
         Key<&Def::delay>( "button_delay", "0" ).Field( "delay" ) };
     return cRows;
@@ -179,10 +182,17 @@ GuiKeys<GuiTabHeaderDef> GuiTabHeaderDef::GetKeys()
 GuiKeys<GuiTextEditNodeDef> GuiTextEditNodeDef::GetKeys()
 {
     using Def = GuiTextEditNodeDef;
-    static constexpr GuiKey<Def> cRows[] = { Key<&Def::default_text>( "default_text", "" ).IfChanged(),
+    static constexpr GuiKey<Def> cRows[] = {
+        Key<&Def::default_text>( "default_text", "" )
+            .IfChanged()
+            .Means( "what stands in it at first, if its group has no `text`" ),
         Key<&Def::max_char_count>( "max_char_count", "0" ).IfChanged().Means( "0 is no limit" ),
-        Key<&Def::pswrd_mode, GuiForm::TrueIfInteger>( "pswrd_mode", "0" ).IfChanged(),
-        Key<&Def::filename_mode, GuiForm::TrueIfInteger>( "filename_mode", "0" ).IfChanged() };
+        Key<&Def::pswrd_mode, GuiForm::TrueIfInteger>( "pswrd_mode", "0" )
+            .IfChanged()
+            .Means( "1 hides what is typed" ),
+        Key<&Def::filename_mode, GuiForm::TrueIfInteger>( "filename_mode", "0" )
+            .IfChanged()
+            .Means( "1 takes only what file names may have" ) };
     return cRows;
 }
 
