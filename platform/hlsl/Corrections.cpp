@@ -5,6 +5,7 @@
 #include <set>
 #include <string_view>
 
+#include <glslang/Include/InfoSink.h>
 #include <glslang/MachineIndependent/localintermediate.h>
 
 namespace Hlsl
@@ -168,6 +169,46 @@ private:
     TIntermSymbol* m_pointSize = nullptr;
 };
 
+/// The reader counts a call with which a global variable begins for the function before it. So it takes a function for
+/// its own caller, or leaves it out.
+class Calls : public TIntermTraverser
+{
+public:
+    explicit Calls( TIntermediate& tree )
+        : m_tree( tree )
+        , m_entryPoint( tree.getEntryPointMangledName().c_str() )
+        , m_caller( m_entryPoint )
+    {
+        struct Graph : TIntermediate
+        {
+            static void Clear( TIntermediate& tree ) { ( tree.*&Graph::callGraph ).clear(); }
+        };
+
+        Graph::Clear( tree );
+    }
+
+private:
+    bool visitAggregate( TVisit, TIntermAggregate* node ) override
+    {
+        if ( node->getOp() == EOpFunction )
+        {
+            m_caller = node->getName();
+            for ( TIntermNode* part : node->getSequence() )
+                part->traverse( this );
+            m_caller = m_entryPoint;
+            return false;
+        }
+        if ( node->getOp() == EOpFunctionCall )
+            m_tree.addToCallGraph( m_log, m_caller, node->getName() );
+        return true;
+    }
+
+    TIntermediate& m_tree;
+    const TString m_entryPoint;
+    TString m_caller;
+    TInfoSink m_log;
+};
+
 } // namespace
 
 std::string GetPrelude( const std::string& text )
@@ -177,6 +218,12 @@ std::string GetPrelude( const std::string& text )
         if ( CallsForeign( text, name ) )
             prelude += ForAllSizes( function );
     return prelude;
+}
+
+void CorrectCalls( TIntermediate& tree )
+{
+    Calls calls( tree );
+    tree.getTreeRoot()->traverse( &calls );
 }
 
 void Correct( TIntermediate& tree )

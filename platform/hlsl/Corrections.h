@@ -15,6 +15,9 @@ namespace Hlsl
 /// itself is left out.
 std::string GetPrelude( const std::string& text );
 
+/// Tells a tree who calls whom, before it is linked.
+void CorrectCalls( glslang::TIntermediate& tree );
+
 /// Changes the tree of a program of one stage.
 void Correct( glslang::TIntermediate& tree );
 

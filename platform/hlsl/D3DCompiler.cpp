@@ -30,6 +30,7 @@ HRESULT D3DCompile( const void* text, SIZE_T size, const char* sourceName, const
         source.defines.emplace_back( macros->Name, macros->Definition ? macros->Definition : "" );
     if ( include )
         source.include = [include]( const std::string& name ) { return ReadInclude( *include, name ); };
+    source.includesBeside = true;
 
     const bool tooNew = source.target.find( "_6_" ) != std::string::npos;
     const Hlsl::Compiled compiled =

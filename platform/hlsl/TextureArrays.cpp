@@ -1,5 +1,7 @@
 #include <platform/hlsl/TextureArrays.h>
 
+#include <algorithm>
+
 #include <glslang/MachineIndependent/localintermediate.h>
 
 namespace Hlsl
@@ -70,8 +72,13 @@ private:
     {
         const TIntermBinary* binary = value.getAsBinaryNode();
         const TIntermUnary* unary = value.getAsUnaryNode();
+        const TIntermAggregate* limits = value.getAsAggregate();
         if ( value.getAsOperator() && value.getAsOperator()->modifiesState() )
             return false;
+        if ( limits &&
+             ( limits->getOp() == EOpMin || limits->getOp() == EOpMax || limits->getOp() == EOpClamp ) )
+            return std::ranges::all_of( limits->getSequence(),
+                []( TIntermNode* part ) { return IsOnlyRead( *part->getAsTyped() ); } );
         return value.getAsSymbolNode() || value.getAsConstantUnion() ||
                ( unary && IsOnlyRead( *unary->getOperand() ) ) ||
                ( binary && IsOnlyRead( *binary->getLeft() ) && IsOnlyRead( *binary->getRight() ) );

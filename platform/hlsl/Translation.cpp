@@ -114,6 +114,7 @@ public:
     Translator( TShader& shader, const Function& function )
         : m_function( function )
     {
+        CorrectCalls( *shader.getIntermediate() );
         m_program.addShader( &shader );
     }
 
@@ -250,6 +251,7 @@ private:
         optimizer.SetMessageConsumer( listen );
         optimizer.RegisterLegalizationPasses();
         optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
+        optimizer.RegisterLegalizationPasses(); // what a loop took from tables is constant now
         optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
         // The names of semantics in structures go.
         optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() );

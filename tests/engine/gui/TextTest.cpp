@@ -123,6 +123,9 @@ TEST_F( GuiTextTest, TheDictionaryReadsWhatSpreadsheetsWrite )
         { "key,german\rsaying,Ja\r", "Ja" },
         { "key, german\nsaying, \"Ja, gern\"\n", "Ja, gern" },
         { "key,german\r\nsaying,\"Spielst\xE4nde\r\nf\xFCr 5 \x80\"\r\n", "Spielstände\nfür 5 €" },
+        { "key,german\nsaying,Grüße\npasted,Gr\xFC\xDF"
+          "e\n",
+            "Grüße" },
     };
     for ( const auto& [file, saying] : cases )
     {
@@ -132,7 +135,8 @@ TEST_F( GuiTextTest, TheDictionaryReadsWhatSpreadsheetsWrite )
         EXPECT_EQ( text, saying );
     }
     EXPECT_EQ( reports.TakeAssertions(),
-        Texts{ "Line 2 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8" } );
+        ( Texts{ "Line 2 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8",
+            "Line 3 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8" } ) );
 }
 
 TEST_F( GuiTextTest, AnEditedStyleIsThatOfTheNextItem )

@@ -76,7 +76,13 @@ TEST_P( Reading, ProgramsMayTakeTexturesAsTheyLike )
               "{ return maps[at.x > 0].Sample( plain, 0 ); }",
               "Texture2D maps[3]; SamplerState plain; float4 main() : SV_Target { float4 sum = 0; "
               "for ( int x = 0; x < 2; ++x ) for ( int y = 0; y < 2; ++y ) "
-              "sum += maps[1].Sample( plain, 0, int2( x, y ) ) / 4; return sum; }" } )
+              "sum += maps[1].Sample( plain, 0, int2( x, y ) ) / 4; return sum; }",
+              "Texture2D maps[3]; SamplerState plain; static const int2 places[2] = { int2( 0, 0 ), "
+              "int2( 1, 1 ) }; float4 main() : SV_Target { float4 sum = 0; for ( int i = 0; i < 2; ++i ) "
+              "sum += maps[1].Sample( plain, 0, places[i] ) / 2; return sum; }",
+              "Texture2D maps[3]; SamplerState plain; float Half( float x ) { return x / 2; } "
+              "static const float one = Half( fmod( 5, 3 ) ); "
+              "float4 main() : SV_Target { return maps[1].Sample( plain, 0 ) * one; }" } )
     {
         const PipelineStateDesc look = Describe( fragment, cCovering );
         Submit(

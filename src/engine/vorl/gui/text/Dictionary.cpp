@@ -65,6 +65,19 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
     return !isQuoted;
 }
 
+/// Line by line, as one from elsewhere may have been pasted into a sound file.
+static UtfString DecodeLines( UtfStringView text )
+{
+    UtfString decoded;
+    while ( !text.empty() )
+    {
+        const UtfStringView line = text.substr( 0, std::min( text.find( '\n' ), text.size() - 1 ) + 1 );
+        decoded += FindNonUtf8( line ) == line.npos ? UtfString( line ) : DecodeWindows1252( line );
+        text.remove_prefix( line.size() );
+    }
+    return decoded;
+}
+
 Dictionary::Dictionary()
     : m_files( MakeShared<Files>() )
 {
@@ -87,7 +100,7 @@ bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
     if ( const std::size_t place = FindNonUtf8( content ); place != content.npos )
     {
         ReportWindows1252( 1 + int( std::ranges::count( content.substr( 0, place ), '\n' ) ) );
-        content = decoded = DecodeWindows1252( content );
+        content = decoded = DecodeLines( content );
     }
     Vector<Vector<UtfString>> rows;
     if ( !ReadRows( content, rows ) )
