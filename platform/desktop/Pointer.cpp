@@ -136,7 +136,7 @@ void Pointer::FindLostReleases()
 
 void Pointer::FindLostPresses()
 {
-    if ( m_lost )
+    if ( m_lost && SDL_GetMouseFocus() ) // a press elsewhere is meant for another program
         PressLost( SDL_GetGlobalMouseState( nullptr, nullptr ) );
 }
 

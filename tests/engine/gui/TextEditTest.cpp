@@ -187,6 +187,26 @@ TEST_F( GuiTextEdit, ALineThatIsTypedWithinAFrameArrivesWhole )
     EXPECT_EQ( field.GetText(), "" );
 }
 
+TEST_F( GuiTextEdit, AReturnRightAfterTheOneThatBeganTheEditEndsIt )
+{
+    GuiTextEditNode& field = *OpenGraph( Field( "f", 0 ), "f text_edit" ).Find<GuiTextEditNode>( "f" );
+    Watch( field.GetMachine() );
+    const auto press = [&]
+    {
+        for ( const bool down : { true, false } )
+            input.DispatchKey( { INPUT_DEVICE_KEYBOARD }, VK_RETURN, down );
+    };
+    press();
+    Tick( 0.5f );
+    input.Dispatch( TextEvent{ "hi", "hi" } );
+    press();
+    for ( int i = 0; i < 3; ++i )
+        Tick( 0.5f );
+    EXPECT_EQ( pressed, "ff" );
+    EXPECT_EQ( field.GetText(), "hi" );
+    EXPECT_FALSE( field.IsEditing() );
+}
+
 TEST_F( GuiTextEdit, AnEditEndsWhenAnotherBeginsOrItsFieldGoes )
 {
     GuiNavMachine& machine = OpenGraph(

@@ -100,8 +100,11 @@ void Mouse::SetPosition( Math::Vector2 position )
 {
     m_position = position;
     MouseCursorManager::Instance()->GetGamepadPointer().SetPosition( position );
-    if ( m_focused )
-        WarpCursor( position );
+    if ( !m_focused )
+        return;
+    // Whoever is told of that pixel again has not moved.
+    const POINT pixel = WarpCursor( position );
+    m_position = Math::Vector2( float( pixel.x ), float( pixel.y ) ) / m_size;
 }
 
 POINT Mouse::WarpCursor( Math::Vector2 position )

@@ -90,7 +90,13 @@ void GuiActionMapper::FeedCode(
     GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value )
 {
     if ( code == GUI_ACCEPT && value != 0 )
+    {
+        const bool hasPointer = !m_keepsSelection && Holds( { InputSource::Kind::Key, PAD_A } );
         m_isPadClick = IsPadClick( machine, view );
+        // Beside everything, it shows what it would press first.
+        if ( hasPointer && !m_isPadClick )
+            return machine.SetKeepSelection( m_keepsSelection = true );
+    }
     if ( code == GUI_ACCEPT && m_isPadClick )
         code = GUI_MOUSE_BUTTON_LEFT;
     if ( value != 0 && code < GUI_MOUSE_BUTTON_LEFT )

@@ -28,6 +28,9 @@ class GuiActionMapper final : public ActionMapper
 public:
     GuiActionMapper();
 
+    /// In slow frames, a press that follows another comes a frame later than what is typed.
+    bool IsAcceptDown() const { return m_isDown[GUI_ACCEPT]; }
+
     /// Then no mapper below hears the keyboard.
     void SetTakesKeyboard( bool takes ) { m_takesKeyboard = takes; }
 

@@ -67,6 +67,11 @@ void GuiNavigator::SetEditedField( GuiTextEditNode* field )
     m_mapper->SetTakesKeyboard( field );
 }
 
+bool GuiNavigator::IsAcceptDown() const
+{
+    return m_mapper->IsAcceptDown();
+}
+
 Vector<InputEvent> GuiNavigator::TakeTypedAhead()
 {
     return m_typedAhead ? m_typedAhead->Take() : Vector<InputEvent>();

@@ -39,6 +39,9 @@ public:
 
     void SetEditedField( GuiTextEditNode* field );
 
+    /// Whether the key to accept has arrived among the actions, too.
+    bool IsAcceptDown() const;
+
     /// What was typed in this frame after the press that begins an edit.
     Vector<InputEvent> TakeTypedAhead();
 

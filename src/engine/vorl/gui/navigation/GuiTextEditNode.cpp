@@ -138,6 +138,7 @@ void GuiTextEditNode::StartEditing()
     m_editing = true;
     m_controlDown = m_altDown = false;
     m_heldKey = 0;
+    m_hasPostponed = false;
     navigator.SetEditedField( this );
     if ( InputContext* input = InputContext::Instance() )
         input->AddInputListener( this );
@@ -170,10 +171,29 @@ void GuiTextEditNode::OnDetached()
     GuiButtonNode::OnDetached();
 }
 
+void GuiTextEditNode::TakeTyped()
+{
+    ProcessEvents( 0 );
+    m_hasPostponed = !m_postponed.empty();
+    for ( InputEvent& event : std::exchange( m_postponed, {} ) )
+        if ( m_editing )
+            QueueEvent( std::move( event ) );
+}
+
+bool GuiTextEditNode::Postpone( InputEvent event )
+{
+    const auto* const press = std::get_if<KeyDownEvent>( &event );
+    if ( m_postponed.empty() && ( m_hasPostponed || !press || press->key != VK_RETURN ||
+                                    GetItem().GetScene().GetNavigator().IsAcceptDown() ) )
+        return false;
+    m_postponed.push_back( std::move( event ) );
+    return true;
+}
+
 void GuiTextEditNode::Update( float seconds, const GuiFrameContext& )
 {
     const std::uint32_t held = m_heldKey;
-    ProcessEvents( seconds );
+    TakeTyped();
     if ( m_editing && held != 0 && held == m_heldKey && m_repeat.IsDue( seconds ) )
         OnEditingKey( held );
     TextInputOwnership::Instance()->Update( seconds, this );
@@ -255,9 +275,10 @@ void GuiTextEditNode::Insert( UtfStringView text, bool isTyped )
     Present();
 }
 
-void GuiTextEditNode::OnText( const UtfString& text, const UtfString& )
+void GuiTextEditNode::OnText( const UtfString& text, const UtfString& other )
 {
-    Insert( text, true );
+    if ( !Postpone( TextEvent{ text, other } ) )
+        Insert( text, true );
 }
 
 void GuiTextEditNode::NoteModifier( std::uint32_t key, bool isDown )
@@ -282,8 +303,10 @@ bool GuiTextEditNode::OnEditingKey( std::uint32_t key )
     return false;
 }
 
-void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
+void GuiTextEditNode::OnKeyDown( const ControllerId& controller, std::uint32_t key )
 {
+    if ( Postpone( KeyDownEvent{ controller, key } ) )
+        return;
     NoteModifier( key, true );
     m_heldKey = OnEditingKey( key ) ? key : 0;
     m_repeat = {};
@@ -308,8 +331,10 @@ void GuiTextEditNode::OnKeyDown( const ControllerId&, std::uint32_t key )
         Press( key == 'Y' ? GuiTextEditor::Redo : GuiTextEditor::Undo );
 }
 
-void GuiTextEditNode::OnKeyUp( const ControllerId&, std::uint32_t key )
+void GuiTextEditNode::OnKeyUp( const ControllerId& controller, std::uint32_t key )
 {
+    if ( Postpone( KeyUpEvent{ controller, key } ) )
+        return;
     NoteModifier( key, false );
     if ( key == m_heldKey )
         m_heldKey = 0;

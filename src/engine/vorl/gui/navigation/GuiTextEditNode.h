@@ -34,10 +34,13 @@ public:
     /// Called while it is edited.
     void Update( float seconds, const GuiFrameContext& context ) override;
 
-    void TakeTyped() { ProcessEvents( 0 ); }
+    void TakeTyped();
 
 private:
     void OnDetached() override;
+
+    /// True while events wait for the next frame.
+    bool Postpone( InputEvent event );
     void OnKeyDown( const ControllerId&, std::uint32_t key ) override;
     void OnKeyUp( const ControllerId&, std::uint32_t key ) override;
     void OnText( const UtfString& text, const UtfString& ) override;
@@ -67,6 +70,8 @@ private:
     float m_scrollOffset = 0;
     std::uint32_t m_heldKey = 0; ///< one that moves the cursor or deletes
     GuiKeyRepeat m_repeat;
+    Vector<InputEvent> m_postponed; ///< a Return that the actions do not have yet, and what follows it
+    bool m_hasPostponed = false;    ///< in the frame before: nothing waits twice
     bool m_editing = false;
     bool m_controlDown = false;
     bool m_altDown = false;
