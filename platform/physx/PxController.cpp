@@ -107,10 +107,11 @@ struct Walk
             const auto hit = Sweep( {}, 0, 0 );
             if ( !hit || hit->distance > -cSlack )
                 break;
-            PxVec3 way = hit->normal * -hit->distance;
-            Advance( way );
+            Slide( hit->normal * -hit->distance ); // what leans over it also presses it against the ground
         }
-        hits->clear(); // it has not gone there by itself
+        // It has not gone there by itself.
+        hits->clear();
+        flags = 0;
     }
 
     void Rise( float height )

@@ -101,8 +101,8 @@ public:
     /// Queries see a kinematic actor there at once; the next `simulate` moves it there, pushing what is in its way.
     void setKinematicTarget( const PxTransform& pose );
 
-    /// Tells the owner whose kinematic actors take this one along by hand. To it they seem to stand still, or their
-    /// friction would take it along once more. 0 for none.
+    /// Tells the owner that takes this one along by hand. To it the kinematic actors of that owner, and those with the
+    /// same carrier, seem to stand still, or their friction would take it along once more. 0 for none.
     void setCarrier( std::uint32_t owner );
 
     float getMass() const;

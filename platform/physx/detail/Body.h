@@ -32,7 +32,8 @@ public:
 
     bool IsCarriedBy( const Body& other ) const
     {
-        return carrier != 0 && carrier == other.contacts.owner && other.isKinematicObject();
+        return carrier != 0 && other.isKinematicObject() &&
+               ( carrier == other.contacts.owner || carrier == other.carrier );
     }
 
     /// Takes away the speed that it loses in so long a time.

@@ -16,8 +16,8 @@ namespace
 /// So many corners, spread widely, bear as well as all.
 constexpr std::size_t cMostResting = MANIFOLD_CACHE_SIZE;
 
-/// With so many contacts a body lies still.
-constexpr int cEnough = 3;
+/// With more sides than a box it pays to look at the likeliest first.
+constexpr std::size_t cManySides = 6;
 
 /// What lies beyond the rim of a side by less is on it.
 constexpr float cRim = 1e-5f;
@@ -149,30 +149,29 @@ public:
             FindSide();
     }
 
-    /// Tells the contacts, and how many they are. False if the two may have others.
-    bool Tell( bool isBodyFirst, btManifoldResult& result, int& count ) const
+    /// Tells the contacts. False if the two may have others.
+    bool Tell( bool isBodyFirst, btManifoldResult& result ) const
     {
         if ( !m_side )
             return false;
         if ( m_lowest > m_range )
             return true;
         const btVector3 up = m_ground.getWorldTransform().getBasis() * ToBullet( m_side->n );
-        const btVector3* chosen[cMostResting];
+        Foot room[cMostResting];
+        const std::span<const Foot> feet = PutDown( up, room );
         bool areAll = true;
-        for ( const btVector3* corner : std::span( chosen, ChooseLow( chosen ) ) )
+        for ( const Foot& foot : feet )
         {
-            const btScalar height = GetHeight( *corner );
-            const btVector3 foot = m_body.getWorldTransform()( *corner ) - up * m_corners.radius;
-            const Place place = Locate( m_ground.getWorldTransform().invXform( foot ), height );
-            areAll &= place != Place::Open;
-            if ( place != Place::On )
+            const Foot* inner = foot.where == Place::Open ? FindInner( foot, feet ) : nullptr;
+            areAll &= foot.where != Place::Open || ( inner && foot.height > -m_range );
+            if ( foot.where != Place::On && !inner )
                 continue;
-            ++count;
+            const auto [place, onGround, height, where] = inner ? PullIn( foot, *inner ) : foot;
             // Not as `result` takes in what Bullet finds: there is nothing to mend.
             if ( isBodyFirst )
-                result.btManifoldResult::addContactPoint( up, foot - up * height, height );
+                result.btManifoldResult::addContactPoint( up, place - up * height, height );
             else
-                result.btManifoldResult::addContactPoint( -up, foot, height );
+                result.btManifoldResult::addContactPoint( -up, place, height );
         }
         return areAll;
     }
@@ -185,27 +184,91 @@ private:
         Open    ///< where an edge may bear the body
     };
 
+    /// What a corner bears on.
+    struct Foot
+    {
+        btVector3 place, onGround; ///< in the world, and in the frame of the ground
+        btScalar height;
+        Place where;
+    };
+
+    std::span<const Foot> PutDown( const btVector3& up, Foot ( &feet )[cMostResting] ) const
+    {
+        const btVector3* chosen[cMostResting];
+        const std::size_t count = ChooseLow( chosen );
+        for ( std::size_t i = 0; i < count; ++i )
+        {
+            const btVector3 place = m_body.getWorldTransform()( *chosen[i] ) - up * m_corners.radius,
+                            onGround = m_ground.getWorldTransform().invXform( place );
+            const btScalar height = GetHeight( *chosen[i] );
+            feet[i] = { place, onGround, height, Locate( onGround, height ) };
+        }
+        return { feet, count };
+    }
+
+    /// The nearest that lies on the side; null without any.
+    static const Foot* FindInner( const Foot& outer, std::span<const Foot> feet )
+    {
+        const Foot* inner = nullptr;
+        const auto getWay = [&]( const Foot& foot ) { return foot.onGround.distance2( outer.onGround ); };
+        for ( const Foot& foot : feet )
+            if ( foot.where == Place::On && ( !inner || getWay( foot ) < getWay( *inner ) ) )
+                inner = &foot;
+        return inner;
+    }
+
+    /// To the rim, where that bears a body whose corner is beyond it.
+    Foot PullIn( const Foot& outer, const Foot& inner ) const
+    {
+        btScalar share = 1;
+        for ( const PxPlane& plane : m_sides.planes )
+        {
+            const btScalar beyond = physx::detail::GetHeight( plane, outer.onGround );
+            if ( &plane == m_side || beyond <= 0 )
+                continue;
+            const btScalar within = std::max( -physx::detail::GetHeight( plane, inner.onGround ), 0.f );
+            share = std::min( share, within / ( within + beyond ) );
+        }
+        return { inner.place.lerp( outer.place, share ), inner.onGround.lerp( outer.onGround, share ),
+            inner.height + ( outer.height - inner.height ) * share, Place::On };
+    }
+
     /// The side that the body is farthest out of, or least deep in.
     void FindSide()
     {
         const btTransform toGround = m_ground.getWorldTransform().inverseTimes( m_body.getWorldTransform() );
-        if ( m_sides.AreTriangle() && physx::detail::GetHeight( m_sides.faces[0], toGround.getOrigin() ) < 0 )
+        const auto getHeight = [&]( const PxPlane& side )
+        { return physx::detail::GetHeight( side, toGround.getOrigin() ); };
+        const std::span<const PxPlane> faces = m_sides.faces;
+        if ( m_sides.AreTriangle() && getHeight( faces[0] ) < 0 )
             return; // it is behind it
-        for ( const PxPlane& side : m_sides.faces )
+
+        // Over the side that was looked at last, in the frame of the ground.
+        btVector3 lowest;
+        const auto lookAt = [&]( const PxPlane& side )
         {
+            // Its own lowest corner is no higher than that one. This spares most sides the look at all corners.
+            if ( m_side && physx::detail::GetHeight( side, lowest ) - m_corners.radius <= m_lowest )
+                return;
             const btVector3 up = ToBullet( side.n ) * toGround.getBasis();
-            btScalar lowest = PxMaxExtent;
-            for ( const btVector3& corner : m_corners.points )
-                lowest = std::min( lowest, up.dot( corner ) );
-            const btScalar base = physx::detail::GetHeight( side, toGround.getOrigin() ) - m_corners.radius;
-            if ( m_side && base + lowest <= m_lowest )
-                continue;
+            const btVector3& corner = *std::ranges::min_element(
+                m_corners.points, {}, [&]( const btVector3& point ) { return up.dot( point ); } );
+            lowest = toGround( corner );
+            const btScalar base = getHeight( side ) - m_corners.radius, height = base + up.dot( corner );
+            if ( m_side && height <= m_lowest )
+                return;
             m_side = &side;
             m_up = up;
             m_base = base;
-            m_lowest = base + lowest;
-            if ( m_lowest > m_range )
+            m_lowest = height;
+        };
+        if ( faces.size() > cManySides )
+            lookAt( *std::ranges::max_element( faces, {}, getHeight ) );
+        for ( const PxPlane& side : faces )
+        {
+            if ( m_side && m_lowest > m_range )
                 return;
+            lookAt( side );
         }
     }
 
@@ -367,9 +430,8 @@ void CornerAlgorithm::processCollision(
     if ( m_ownsContacts )
         result->refreshContactPoints();
     const btScalar range = m_contacts.getContactBreakingThreshold();
-    int count = 0;
-    if ( Landing( *first, *second, range ).Tell( true, *result, count ) || count >= cEnough ||
-         Landing( *second, *first, range ).Tell( false, *result, count ) || count >= cEnough )
+    if ( Landing( *first, *second, range ).Tell( true, *result ) ||
+         Landing( *second, *first, range ).Tell( false, *result ) )
         return;
     btConvexConvexAlgorithm::processCollision( first, second, info, result );
 }

@@ -152,6 +152,28 @@ TEST_F( PhysicsBodies, ACrateKeepsItsPlaceOnTheTrainThatItHangsUnder )
     EXPECT_GT( world.GetLocal( crate ).position.x, 10 ) << "friction takes it along";
 }
 
+TEST_F( PhysicsBodies, ACrateKeepsItsPlaceOnAFloorThatMovesWithIt )
+{
+    const Entity train = SpawnEntity( world, { .position = { 0, 2, 0 } } );
+    const Entity floor =
+        world.Spawn( {}, { { .create_flags = Object::KINEMATIC, .Shapes = { MakeBox( { 20, 1, 6 } ) } } } );
+    const Entity crate = world.SpawnCrate( { 0, 1, 0 } );
+    world.AttachToParent( floor, train );
+    world.AttachToParent( crate, train );
+    const auto moveOn = [&]( Entity ent )
+    {
+        for ( int frame = 0; frame < 120; ++frame )
+        {
+            world.GetLocal( ent ).position.x += 0.05f;
+            world.Update( 1 / 60.f );
+        }
+    };
+    moveOn( train );
+    EXPECT_THAT( world.GetLocal( crate ).position, IsAt( 0, 1, 0, 0.05 ) );
+    moveOn( floor );
+    EXPECT_GT( world.GetLocal( crate ).position.x, 4 ) << "friction takes it along";
+}
+
 TEST_F( PhysicsBodies, WhatHangsUnderACrateDoesNotPushIt )
 {
     const Entity crate = world.SpawnCrate( { 0, 3, 0 } );

@@ -26,6 +26,16 @@ std::vector<Thing> MakeThings()
         { "stone", MakeHullBox( { 0.3f, 0.2f, 0.4f } ), 0.2f } };
 }
 
+/// 11 cm high and 8 cm wide.
+PxGeometryHolder MakeTin()
+{
+    std::vector<PxVec3> rim;
+    for ( int i = 0; i < 24; ++i )
+        rim.push_back(
+            Turn( { 0, 1, 0 }, float( i / 2 ) * 30 ).rotate( { 0.04f, i % 2 ? 0.055f : -0.055f, 0 } ) );
+    return PxConvexMeshGeometry{ createConvexMesh( cookConvexMesh( rim ) ) };
+}
+
 struct Motion
 {
     const char* name;
@@ -115,14 +125,9 @@ TEST( Playground, ThingsMoveOnTrianglesAsOnABox )
 
 TEST( Playground, SmallThingsLieStillWhereTheyFall )
 {
-    std::vector<PxVec3> rim;
-    for ( int i = 0; i < 24; ++i )
-        rim.push_back(
-            Turn( { 0, 1, 0 }, float( i / 2 ) * 30 ).rotate( { 0.04f, i % 2 ? 0.055f : -0.055f, 0 } ) );
     const std::pair<const char*, PxGeometryHolder> kinds[] = {
         { "bottle", PxCapsuleGeometry{ 0.04f, 0.08f } }, { "pipe", PxCapsuleGeometry{ 0.02f, 0.13f } },
-        { "tin", PxConvexMeshGeometry{ createConvexMesh( cookConvexMesh( rim ) ) } },
-        { "book", PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } } },
+        { "tin", MakeTin() }, { "book", PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } } },
         { "phone", PxBoxGeometry{ { 0.075f, 0.005f, 0.035f } } },
         { "keys", PxBoxGeometry{ { 0.03f, 0.005f, 0.02f } } } };
     for ( const auto& [ground, shape] : MakeLevelGrounds() )
@@ -152,6 +157,34 @@ TEST( Playground, SmallThingsLieStillWhereTheyFall )
             };
             EXPECT_EQ( std::ranges::count_if( things, liesThere ), std::ssize( things ) )
                 << thing << " on a " << ground;
+        }
+}
+
+TEST( Playground, ThingsLieStillOnTheRimOfATable )
+{
+    const PxVec3 half{ 1, 0.5f, 1 };
+    const std::pair<const char*, PxGeometryHolder> tables[] = {
+        { "box", PxBoxGeometry{ half } }, { "hull", MakeHullBox( half ) }, { "mesh", MakeMeshBox( half ) } };
+    const Thing kinds[] = {
+        { "book", PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } }, 0.02f }, { "tin", MakeTin(), 0.055f } };
+    for ( const auto& [table, ground] : tables )
+        for ( const auto& [thing, geometry, height] : kinds )
+        {
+            PxScene scene;
+            scene.createActor( { .shapes = { { ground, { { 0, -half.y, 0 } } } }, .contacts = cGroundOnly } );
+            std::vector<PxRigidActor*> things;
+            for ( int i = 0; i < 24; ++i )
+                things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { half.x - 0.025f, height, 0.03f },
+                        Turn( { 0, 1, 0 }, 15 * float( i ) + 0.5f ) },
+                    .shapes = { { geometry } },
+                    .contacts = cThing } ) );
+            scene.simulate( cStep, 300 );
+            const auto liesStill = [&]( const PxRigidActor* actor )
+            { return actor->isSleeping() && std::abs( actor->getGlobalPose().p.y - height ) < 0.01f; };
+            // One that is all but parallel to the rim may tremble.
+            EXPECT_GE( std::ranges::count_if( things, liesStill ), std::ssize( things ) - 1 )
+                << thing << " on a " << table;
         }
 }
 

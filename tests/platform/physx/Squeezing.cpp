@@ -70,3 +70,31 @@ TEST( Playground, NothingIsSqueezedThroughTheGroundOrAWall )
                         << crateCount << " crates and a " << press.name << " at " << speed << " on a "
                         << name;
 }
+
+TEST( Playground, WhatLeansOverAPlayerPushesHimAlong )
+{
+    const std::tuple<const char*, PxGeometryHolder, PxTransform> pushers[] = {
+        { "boulder", PxSphereGeometry{ 2 }, { { -4, 2, 0 } } },
+        { "block", PxBoxGeometry{ { 1, 1.5f, 2 } }, { { -4, 2, 0 }, Turn( { 0, 0, 1 }, -20 ) } } };
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const auto& [pusherName, geometry, start] : pushers )
+            for ( const float speed : { 1.f, 4.f } )
+            {
+                PxScene scene;
+                scene.createActor( { .shapes = { ground } } );
+                PxRigidActor* pusher = scene.createActor(
+                    { .kind = PxActorKind::eKINEMATIC, .pose = start, .shapes = { { geometry } } } );
+                PxController* player = PxController::create(
+                    scene, { .geometry = PxCapsuleGeometry{ 0.4f, 0.5f }, .position = { 0, 1, 0 } } );
+                PxTransform pose = start;
+                for ( ; pose.p.x < 4; pose.p.x += speed * cStep )
+                {
+                    pusher->setKinematicTarget( pose );
+                    scene.simulate( cStep );
+                    player->move( { 0, -0.05f, 0 } );
+                }
+                EXPECT_GT( player->getPosition().x, pose.p.x + 1 )
+                    << pusherName << " at " << speed << " on a " << name;
+                player->release();
+            }
+}

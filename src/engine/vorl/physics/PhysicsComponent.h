@@ -92,9 +92,10 @@ private:
     bool m_hasStayed = false; ///< the entity, in the frame at hand
     Entity m_owner;           ///< whom the bodies were made for; invalid before
     Entity m_carrier;         ///< who takes these along, and so does not meet them; invalid for none
-    Entity m_vehicle;         ///< who takes dynamic bodies along that lie on its own; invalid for none
+    Entity m_vehicle;         ///< who takes these along, but meets them; invalid for none
     Math::Transform
         m_place; ///< of the entity in the world when it was last looked at; the scale is that of the shapes
+    Math::Transform m_local; ///< of the entity then, under its parent
     PhysicsDesc m_desc;
     Vector<PhysicsObjectState>
         m_states; ///< for each object of the description, until the bodies are made; or empty

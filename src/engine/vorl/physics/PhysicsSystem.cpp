@@ -175,12 +175,7 @@ bool PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
     }
     else if ( wasMoved )
         TakeAlong( physics, place );
-    if ( const Entity vehicle = FindVehicle( ent, physics ); vehicle != physics.m_vehicle )
-    {
-        physics.m_vehicle = vehicle;
-        for ( const PhysicsObject& object : physics.m_objects )
-            object.actor->setCarrier( GetPhysicsOwnerId( vehicle ) );
-    }
+    BoardVehicle( ent, physics );
 
     if ( wasMoved || std::ranges::any_of( physics.m_objects, FollowsBone ) )
         PlaceFollowers( ent, physics );
@@ -215,16 +210,37 @@ Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics )
         } );
 }
 
-Entity PhysicsSystem::FindVehicle( Entity ent, const PhysicsComponent& physics ) const
+void PhysicsSystem::BoardVehicle( Entity ent, PhysicsComponent& physics )
 {
-    if ( !physics.DescribesDynamicBody() )
-        return {};
-    return FindAbove( GetWorld(), ent,
+    const auto [transform, link] =
+        GetWorld().GetComponents<const TransformComponent, const ParentComponent>( ent );
+    const Math::Transform local = transform ? transform->local : Math::Transform();
+    const Math::Transform before = std::exchange( physics.m_local, local );
+    const bool isDynamic = physics.DescribesDynamicBody();
+    // What is moved within its parent, as a lift, drags along what it touches.
+    const bool isFixed = link && link->attachment.empty() && local.position == before.position &&
+                         local.orientation == before.orientation;
+    const Entity vehicle = isDynamic || isFixed ? FindVehicle( ent ) : Entity();
+    if ( vehicle == physics.m_vehicle )
+        return;
+    physics.m_vehicle = vehicle;
+    for ( const PhysicsObject& object : physics.m_objects )
+        if ( object.isDynamic == isDynamic && !FollowsBone( object ) )
+            object.actor->setCarrier( GetPhysicsOwnerId( vehicle ) );
+}
+
+Entity PhysicsSystem::FindVehicle( Entity ent ) const
+{
+    const auto isKinematic = []( const PhysicsObject& object )
+    { return object.actor->getKind() == PxActorKind::eKINEMATIC; };
+    const Entity found = FindAbove( GetWorld(), ent,
         [&]( Entity parent )
         {
             const auto* above = GetWorld().GetComponent<const PhysicsComponent>( parent );
-            return above && !above->DescribesDynamicBody();
+            return above && !above->DescribesDynamicBody() &&
+                   std::ranges::any_of( above->GetObjects(), isKinematic );
         } );
+    return found.IsValid() ? found : GetWorld().GetHierarchy().GetParent( ent );
 }
 
 void PhysicsSystem::TakeAlong( PhysicsComponent& physics, const Math::Transform& place )
