@@ -44,7 +44,7 @@ Game::~Game() = default;
 void Game::Work()
 {
     BringData();
-    MakeWorld();
+    EnterWorld( MakeWorld() );
     OpenMenu();
 }
 
@@ -58,11 +58,18 @@ void Game::BringData()
     UseEngineMedia( GuiManager::Instance()->GetMedia() );
 }
 
-void Game::MakeWorld()
+Game::SeenWorld Game::MakeWorld()
 {
-    m_scene = MakeShared<GraphicsScene>();
-    m_world = MakeUnique<World>();
-    AddSystems( *m_world, m_scene );
+    SeenWorld made{ MakeShared<GraphicsScene>(), MakeUnique<World>() };
+    AddSystems( *made.world, made.scene );
+    return made;
+}
+
+void Game::EnterWorld( SeenWorld next )
+{
+    EndWorld();
+    m_scene = std::move( next.scene );
+    m_world = std::move( next.world );
     m_picture =
         MakeUnique<Picture>( GetRenderBackend(), GetRenderWindow(), m_scene, m_options.drawsOnOwnThread );
 }
@@ -175,10 +182,7 @@ bool Game::Play()
     if ( !level )
         return false;
     if ( m_world->GetEntityCount() > 0 )
-    {
-        EndWorld();
-        MakeWorld();
-    }
+        EnterWorld( MakeWorld() );
     SpawnFromBlueprint( *m_world, level, {} );
     BeginGame();
     return true;
@@ -188,8 +192,12 @@ bool Game::Resume()
 {
     const auto load = [this]( SerializationArchive& file )
     {
-        m_world->Load( file ); // reports what it cannot read, without which the game goes on
-        return m_world->GetEntityCount() > 0;
+        SeenWorld saved = MakeWorld();
+        saved.world->Load( file ); // reports what it cannot read, without which the game goes on
+        if ( saved.world->GetEntityCount() == 0 )
+            return false;
+        EnterWorld( std::move( saved ) );
+        return true;
     };
     if ( !ReadUserFile( cSavedGame, load ) )
         return false;

@@ -26,10 +26,10 @@ public:
     explicit Game( GameOptions options );
     ~Game() override;
 
-    /// There from Work to Shutdown; empty until a game begins, and may be another after Play.
+    /// There from Work to Shutdown; empty until a game begins, and may be another after Play or Resume.
     Vorl::World& GetWorld() { return *m_world; }
 
-    // What the buttons of the menu do. False when no game begins; the menu stays then.
+    // What the buttons of the menu do. False when no game begins; the menu stays then, and the game behind it.
     bool Play();
     bool Resume();
     void ChangeLanguage();
@@ -45,8 +45,15 @@ protected:
     void OnFrame( float seconds ) override;
 
 private:
+    struct SeenWorld
+    {
+        Vorl::SharedPtr<Vorl::GraphicsScene> scene;
+        Vorl::UniquePtr<Vorl::World> world;
+    };
+
     void BringData();
-    void MakeWorld();
+    static SeenWorld MakeWorld();
+    void EnterWorld( SeenWorld next );
     void EndWorld();
     void OpenMenu();
     void CloseMenu();

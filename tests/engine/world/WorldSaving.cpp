@@ -1,6 +1,6 @@
 #include <engine/world/SavedGame.h>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <support/ReportRecorder.h>
 #include <vorl/event/EntityEventQueueRegistry.h>
@@ -403,6 +403,12 @@ TEST( WorldSaving, ASaveThatIsCutShortIsRefused )
         EXPECT_FALSE( reports.TakeAssertions().empty() ) << size;
     }
     EXPECT_TRUE( whole.Load( world ) );
+
+    SavedGame older{ false }; // which began with a size
+    older.stream.Write( whole.stream.GetData() + 4, whole.stream.GetSize() - 4 );
+    EXPECT_FALSE( older.Load( world ) );
+    EXPECT_THAT(
+        reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "saved by another version" ) ) );
 }
 
 } // namespace

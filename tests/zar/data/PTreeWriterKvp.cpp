@@ -75,6 +75,7 @@ TEST( PTreeWriterKvp, ReportsAndReplacesWhatTheFormatCannotHold )
         { "k", "\"quoted\"", "k='quoted'" },
         { "k", "a\r\n\"b\" // c", "k=a  'b' // c" },
         { "two\n\"words\"", "1", "two__words_=1" },
+        { "J\xC3", "\xE2\x82 \xC3\xA9\xC3", "J?=?? \xC3\xA9?" },
     };
 
     ReportRecorder reports;

@@ -56,7 +56,31 @@ struct Shop
     }
 };
 
-const bool s_filed = FileTypes<Weapon, Ware, Shop>();
+/// With a field that its own code stores.
+struct Door
+{
+    static bool SerializeMask( SerializationArchive& archive, std::uint32_t& mask, const char* name )
+    {
+        std::uint64_t wide = mask;
+        if ( !s_isWide )
+            archive.Serialize( name, mask );
+        else if ( archive.Serialize( name, wide ) )
+            mask = std::uint32_t( wide );
+        return true;
+    }
+
+    static void Describe( TypeBuilder<Door>& type )
+    {
+        type.Field( "mask", &Door::mask ).Serializer<&SerializeMask>();
+        type.Field( "width", &Door::width );
+    }
+
+    std::uint32_t mask = 0;
+    int width = 0;
+    inline static bool s_isWide = false;
+};
+
+const bool s_filed = FileTypes<Weapon, Ware, Shop, Door>();
 
 class CheckedValues : public testing::Test
 {
@@ -148,13 +172,33 @@ TEST_F( CheckedValues, OfATypesOwnSerializer )
     EXPECT_THAT( m_reports.TakeAssertions(), ElementsAre( HasSubstr( "`range` is not what was saved" ) ) );
 }
 
-TEST_F( CheckedValues, OfEnumerationsMayGetNewLastOnes )
+TEST_F( CheckedValues, OfAFieldsOwnSerializer )
+{
+    for ( const bool wasWide : { false, true } )
+        for ( const bool isWide : { false, true } )
+        {
+            Door saved{ 5, 20 }, loaded;
+            const auto run = [&]( Mode mode, Door& door )
+            {
+                return Run( mode, [&]( SerializationArchive& archive ) { archive.Serialize( "door", door ); },
+                    { GetTypeRegistry().GetType<Door>() } );
+            };
+            Door::s_isWide = wasWide;
+            EXPECT_TRUE( run( Mode::Writing, saved ) );
+            Door::s_isWide = isWide;
+            EXPECT_EQ( run( Mode::Reading, loaded ), wasWide == isWide );
+            EXPECT_EQ( loaded.width, wasWide == isWide ? 20 : 0 );
+            EXPECT_EQ( m_reports.TakeAssertions().size(), wasWide == isWide ? 0u : 1u );
+        }
+}
+
+TEST_F( CheckedValues, OfEnumerationsMayGetNewOnes )
 {
     Shop shop;
     ASSERT_TRUE( RunShop( Mode::Writing, shop ) );
     EnumInfo& info = GetTypeRegistry().EditType<Weapon>().EditEnumInfo();
     const EnumInfo former = info;
-    info.AddValue( "Axe", 2 );
+    info.m_values = { { "None", -1 }, { "Sword", 1 }, { "Axe", 7 }, { "Bow", 0 } };
     Shop loaded{ .weapon = Weapon::Bow };
     EXPECT_TRUE( RunShop( Mode::Reading, loaded ) );
     EXPECT_EQ( loaded.weapon, Weapon::Sword );

@@ -22,9 +22,7 @@ static void NoteActionMap( const ActionMapperInfo& info )
 static bool SerializeMapperClass( SerializationArchive& archive, std::uint32_t& hash, const char* name )
 {
     TypeHash type = TypeHash( hash );
-    if ( !archive.IsLoading() )
-        archive.Serialize( name, hash );
-    else if ( archive.Serialize( name, type ) )
+    if ( archive.Serialize( name, type ) )
         hash = std::uint32_t( type );
     return true;
 }

@@ -5,8 +5,8 @@
 #include <vorl/world/World.h>
 #include <vorl/world/WorldListener.h>
 
-// A saved world: the order in which entities were attached, the store, the systems, each with its name and its
-// state, and the waiting events.
+// A saved world: the form in which it is saved, for bytes only, the order in which entities were attached, the store,
+// the systems, each with its name and its state, and the waiting events.
 
 namespace Vorl
 {
@@ -15,6 +15,20 @@ namespace
 {
 
 using SystemPaths = Vector<std::pair<UtfString, System*>>;
+
+/// To be raised when other bytes are saved. In the first form a size stood there, which was never so large.
+constexpr std::uint32_t cForm = 0x80000002;
+
+bool SerializeForm( SerializationArchive& archive )
+{
+    const auto serialize = [&]
+    {
+        std::uint32_t form = cForm;
+        if ( !archive.IsText() && archive.Serialize( "form", form ) && form != cForm )
+            archive.Fail( "this was saved by another version, whose saved worlds cannot be read" );
+    };
+    return archive.TrySerialize( serialize );
+}
 
 /// Writes or reads a block. One that is missing or broken ends what is around it, if that needs it.
 bool SerializeBlock( SerializationArchive& archive, const char* name, const std::function<void()>& content,
@@ -118,7 +132,7 @@ bool World::Save( SerializationArchive& archive )
         archive.Serialize( "attach_order", attachOrder );
         m_store.Save( archive );
     };
-    if ( !SerializeBlock( archive, "entities", saveEntities ) )
+    if ( !SerializeForm( archive ) || !SerializeBlock( archive, "entities", saveEntities ) )
         return false;
     const bool areSystemsSaved = SaveSystems( archive, WithoutEvents( GetSystemsByPath() ) );
     FlushCommandBuffers(); // for the events that systems have sent while they were saved
@@ -130,7 +144,7 @@ bool World::Load( SerializationArchive& archive )
 {
     Clear();
     bool isWhole = true;
-    if ( !LoadEntities( archive, isWhole ) )
+    if ( !SerializeForm( archive ) || !LoadEntities( archive, isWhole ) )
         return false;
     isWhole &= LoadSystems( archive, WithoutEvents( GetSystemsByPath() ) );
     return SerializeBlock( archive, "events", [&] { FindSystem<EventDispatchSystem>()->Load( archive ); } ) &&

@@ -1,5 +1,6 @@
 #include <vorl/data/PTreeWriterKvp.h>
 
+#include <vorl/base/Windows1252.h>
 #include <vorl/data/PTree.h>
 #include <vorl/io/IOStream.h>
 #include <vorl/report/Message.h>
@@ -77,6 +78,7 @@ private:
 
     void WriteKeyValue( UtfStringView key, UtfStringView value, std::size_t depth )
     {
+        const std::size_t begin = m_text.size();
         const bool isPlain = IsPlainKey( key, !value.empty() );
         WriteLine( isPlain ? "" : "\"", depth );
         if ( isPlain || !ContainsAny( key, "\"\r\n" ) )
@@ -95,6 +97,19 @@ private:
             WriteValue( key, value );
         }
         m_text += '\n';
+        ReplaceCutLetters( begin, key );
+    }
+
+    /// A reader would take the parts of a letter for Windows-1252.
+    void ReplaceCutLetters( std::size_t begin, UtfStringView key )
+    {
+        const auto findNext = [&] { return FindNonUtf8( m_text.View().substr( begin ) ); };
+        std::size_t offset = findNext();
+        if ( offset == UtfStringView::npos )
+            return;
+        Assert( Message( "ERROR: key-value text cannot hold the parts of letters in '", key, "'" ) );
+        for ( ; offset != UtfStringView::npos; offset = findNext() )
+            m_text.data()[begin += offset] = '?';
     }
 
     void WriteValue( UtfStringView key, UtfStringView value )

@@ -9,7 +9,7 @@ class PTree;
 /// Writes the children of a tree as key-value text that PTreeReaderKvp reads back.
 ///
 /// The format has no escape character. What it cannot hold, a value with quotes and line breaks for example
-/// or a key with blanks, is reported and written with other characters in their place.
+/// or a part of a letter, is reported and written with other characters in their place.
 class PTreeWriterKvp
 {
 public:

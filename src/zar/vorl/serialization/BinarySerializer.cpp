@@ -237,7 +237,8 @@ void BinarySerializer::OnAsked( const char* name, const Type* type, PointerKind 
 {
     if ( !m_requests || ( IsLoading() && GetRest() <= 0 ) )
         return;
-    const std::uint32_t nameHash = StringHash( name ).GetHash();
+    const bool isOwn = std::strcmp( name, m_asker.ownName ) == 0;
+    const std::uint32_t nameHash = isOwn ? 0 : StringHash( name ).GetHash();
     std::uint32_t hash = m_asker.id;
     for ( const std::uint32_t part : { m_asker.lastName, nameHash,
               std::uint32_t( type ? type->GetHash() : TypeHash::None ), std::uint32_t( kind ) } )

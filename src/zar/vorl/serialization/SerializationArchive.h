@@ -169,7 +169,7 @@ protected:
     struct Asker
     {
         std::uint32_t id = 0;          ///< 0 where descriptions alone say what is stored
-        const char* ownName = cInline; ///< of the one value that the code stands for, which others know of
+        const char* ownName = cInline; ///< of the one value that the code stands for, which others choose
         std::uint32_t lastName = 0;    ///< the hash of what it asked for before
     };
 
@@ -194,7 +194,7 @@ private:
 
     void Ask( const char* name, const Type* type, PointerKind kind = PT_VALUE )
     {
-        if ( m_asker.id != 0 && name != m_asker.ownName )
+        if ( m_asker.id != 0 && ( type || name != cInline ) )
             OnAsked( name, type, kind );
     }
 

@@ -1,7 +1,9 @@
 #include <vorl/serialization/StoredForm.h>
 
 #include <algorithm>
+#include <numeric>
 
+#include <vorl/base/ArrayView.h>
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/base/UnorderedMap.h>
@@ -59,25 +61,30 @@ private:
     SmallVector<const Type*, 32> m_seen;
 };
 
-std::uint32_t CountEnumerators( const Type& type )
+/// A hash of the name and number of each value of an enumeration; none for other types.
+Vector<std::uint32_t> HashEnumerators( const Type& type )
 {
-    return std::uint32_t( type.GetEnumInfo().m_values.size() );
-}
-
-/// The form of a type. That of an enumeration has the names and numbers of so many of its lowest values.
-std::uint32_t HashEntry( const Type& type, std::uint32_t enumeratorCount )
-{
-    FormHash hash;
-    hash.Add( type );
-    Vector<EnumInfo::Value> values = type.GetEnumInfo().m_values;
-    std::ranges::stable_sort( values, {}, &EnumInfo::Value::value );
-    values.resize( std::min<std::size_t>( values.size(), enumeratorCount ) );
-    for ( const EnumInfo::Value& value : values )
+    Vector<std::uint32_t> hashes;
+    for ( const EnumInfo::Value& value : type.GetEnumInfo().m_values )
     {
+        FormHash hash;
         hash.Mix( StringHash( value.name ).GetHash() );
         hash.Mix( std::uint32_t( value.value ) );
+        hashes.push_back( hash.Get() );
     }
-    return hash.Get();
+    return hashes;
+}
+
+/// Fails unless a type still has the form that it had, and all the values; new ones do no harm.
+void CheckForm( SerializationArchive& archive, const Type& type, std::uint32_t form,
+    ArrayView<const std::uint32_t> enumerators )
+{
+    const Vector<std::uint32_t> present = HashEnumerators( type );
+    const auto isPresent = [&]( std::uint32_t enumerator )
+    { return std::ranges::find( present, enumerator ) != present.end(); };
+    if ( form != HashStoredForm( type ) || !std::ranges::all_of( enumerators, isPresent ) )
+        archive.Fail( StringFormat( "the %s of `%s` have changed since this was saved",
+            enumerators.empty() ? "fields" : "values", type.GetName() ) );
 }
 
 /// Objects of derived types may stand in fields, too. And enumerations change without their owners.
@@ -92,7 +99,7 @@ void AddWhatMayStandInFields( Vector<const Type*>& types )
         for ( const Type* const base : hash.GetSeen() )
         {
             const bool hasDerived = base->IsSelfAware() && base->GetFlags() & TF_HAS_DERIVED;
-            if ( !( hasDerived || CountEnumerators( *base ) > 0 ) || !known.insert( base ).second )
+            if ( !( hasDerived || !base->GetEnumInfo().m_values.empty() ) || !known.insert( base ).second )
                 continue;
             if ( !hasDerived )
                 types.push_back( base );
@@ -120,26 +127,29 @@ void SerializeForms( SerializationArchive& archive, Vector<const Type*> types )
     Vector<UtfString> names;
     Vector<std::uint32_t> forms;
     Vector<std::uint32_t> enumeratorCounts;
+    Vector<std::uint32_t> enumerators; // of all types, one after the other
     for ( const Type* const type : types )
     {
+        const Vector<std::uint32_t> own = HashEnumerators( *type );
         names.push_back( type->GetName() );
-        enumeratorCounts.push_back( CountEnumerators( *type ) );
-        forms.push_back( HashEntry( *type, enumeratorCounts.back() ) );
+        forms.push_back( HashStoredForm( *type ) );
+        enumeratorCounts.push_back( std::uint32_t( own.size() ) );
+        enumerators.insert( enumerators.end(), own.begin(), own.end() );
     }
     SerializeNeeded( archive, names );
     SerializeNeeded( archive, forms );
     SerializeNeeded( archive, enumeratorCounts );
-    if ( names.size() != forms.size() || names.size() != enumeratorCounts.size() )
+    SerializeNeeded( archive, enumerators );
+    if ( names.size() != forms.size() || names.size() != enumeratorCounts.size() ||
+         std::accumulate( enumeratorCounts.begin(), enumeratorCounts.end(), std::uint64_t( 0 ) ) !=
+             enumerators.size() )
         archive.Fail( "a type without a form" );
-    for ( std::size_t i = 0; i < names.size(); ++i )
-    {
-        const Type* const type = GetTypeRegistry().FindTypeByName( names[i] );
-        if ( !type )
+    const std::uint32_t* own = enumerators.data();
+    for ( std::size_t i = 0; i < names.size(); own += enumeratorCounts[i++] )
+        if ( const Type* const type = GetTypeRegistry().FindTypeByName( names[i] ) )
+            CheckForm( archive, *type, forms[i], { own, enumeratorCounts[i] } );
+        else
             LogLostType( names[i] );
-        else if ( forms[i] != HashEntry( *type, enumeratorCounts[i] ) )
-            archive.Fail( StringFormat( "the %s of `%s` have changed since this was saved",
-                enumeratorCounts[i] > 0 ? "values" : "fields", type->GetName() ) );
-    }
 }
 
 void LogLostType( UtfStringView name )

@@ -12,7 +12,7 @@ class SerializationArchive;
 std::uint32_t HashStoredForm( const Type& type );
 
 /// Stores the names and forms of types, of those that derive from the types of their fields, and of the enumerations in
-/// them. When one has another form by now, reading fails and names it. An enumeration may have got new last values.
+/// them. When one has another form by now, reading fails and names it. An enumeration may have got new values.
 void SerializeForms( SerializationArchive& archive, Vector<const Type*> types );
 
 /// Logs that there is no such type any more.

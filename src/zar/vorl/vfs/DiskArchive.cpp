@@ -207,7 +207,8 @@ bool DiskArchive::Walk( UtfString folder, FolderWatcher& watcher, VfsDirView& fi
         // A folder comes before its files, so that none of their changes is missed.
         if ( kind == FTS_D && isWatched && !watcher.Add( path ) && errno != ENOENT )
         {
-            isWatched = errno != ENOSPC; // the system has no watches left, for this folder or any other
+            // The system may have no watches left, for this folder or any other.
+            isWatched = watcher.IsAlive() && errno != ENOSPC;
             warnings.push_back(
                 Message( "Warning: changes below ", path, isWatched ? "" : " and in all folders after it",
                     " will not be noticed: ", std::strerror( errno ) )

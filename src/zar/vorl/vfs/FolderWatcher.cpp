@@ -1,5 +1,7 @@
 #include <vorl/vfs/FolderWatcher.h>
 
+#include <cerrno>
+
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -9,6 +11,7 @@ namespace Vorl
 
 FolderWatcher::FolderWatcher()
     : m_handle( inotify_init1( IN_NONBLOCK | IN_CLOEXEC ) )
+    , m_error( errno )
 {
 }
 
@@ -20,6 +23,7 @@ FolderWatcher::~FolderWatcher()
 
 FolderWatcher::FolderWatcher( FolderWatcher&& other ) noexcept
     : m_handle( std::exchange( other.m_handle, -1 ) )
+    , m_error( other.m_error )
     , m_folders( std::move( other.m_folders ) )
     , m_created( std::move( other.m_created ) )
 {
@@ -27,6 +31,11 @@ FolderWatcher::FolderWatcher( FolderWatcher&& other ) noexcept
 
 bool FolderWatcher::Add( UtfStringView folder )
 {
+    if ( !IsAlive() )
+    {
+        errno = m_error;
+        return false;
+    }
     // A new file counts once it has been written and closed.
     constexpr std::uint32_t cEvents = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_CREATE |
                                       IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR;

@@ -22,6 +22,7 @@ public:
     FolderWatcher& operator=( FolderWatcher&& other ) noexcept
     {
         std::swap( m_handle, other.m_handle );
+        std::swap( m_error, other.m_error );
         std::swap( m_folders, other.m_folders );
         std::swap( m_created, other.m_created );
         return *this;
@@ -56,6 +57,7 @@ private:
     void TakeFinished( Vector<UtfString>& files );
 
     int m_handle;
+    int m_error; ///< why it is not alive
     UnorderedMap<int, UtfString> m_folders;
     UnorderedMap<UtfString, Created> m_created;
 };
