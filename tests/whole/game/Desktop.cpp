@@ -101,7 +101,8 @@ bool IsSeen( const VirtualDisplay& display, Win32::HWND window )
         for ( int x = 0; x < drawn.width; ++x )
             equal += drawn.pixels[std::size_t( y * drawn.width + x )] ==
                      seen[std::size_t( ( corner.y + y ) * VirtualDisplay::cWidth + corner.x + x )];
-    return !drawn.pixels.empty() && equal == drawn.pixels.size();
+    constexpr std::size_t cPointer = 32 * 32; // the display draws it into its picture
+    return !drawn.pixels.empty() && equal + cPointer >= drawn.pixels.size();
 }
 
 /// A click after a look at another window presses what the mouse is on by then.
