@@ -89,19 +89,16 @@ Optional<PxShapeDesc> ToPxShape( const PhysicsShape& shape, const Math::Vector3&
         return {};
     const PxVec3 scale = ToPx( bodyScale );
     PxTransform pose = ToPx( shape.position * bodyScale, shape.orientation );
-    PxVec3 signs, stretch;
+    PxVec3 stretch;
     for ( int axis = 0; axis < 3; ++axis )
     {
         PxVec3 unit;
         unit[axis] = 1;
-        signs[axis] = std::copysign( 1.f, scale[axis] );
-        stretch[axis] = signs[axis] * pose.q.rotate( unit ).multiply( scale ).magnitude();
+        stretch[axis] = std::copysign( pose.q.rotate( unit ).multiply( scale ).magnitude(), scale[axis] );
     }
     // A mirror goes into the geometry, and turns the rotation round. A plane has no room for it, and is turned instead.
-    const PxVec3 axis =
-        PxVec3{ pose.q.x, pose.q.y, pose.q.z }.multiply( signs ) * ( signs.x * signs.y * signs.z );
-    pose.q = { axis.x, axis.y, axis.z, pose.q.w };
-    if ( geometry->getType() == PxGeometryType::ePLANE && signs.x < 0 )
+    pose = ToPx( shape.position * bodyScale, Math::Mirror( shape.orientation, bodyScale ) );
+    if ( geometry->getType() == PxGeometryType::ePLANE && scale.x < 0 )
         pose.q = pose.q * PxQuat{ 0, 1, 0, 0 };
 
     PxShapeDesc desc{ .geometry = geometry->scaled( stretch ),
