@@ -259,6 +259,26 @@ TYPED_TEST( EntityStore, ListenersMayChangeTheStoreForThoseBehindThem )
     EXPECT_EQ( heard, ( std::vector{ 1, 3 } ) );
 }
 
+TYPED_TEST( EntityStore, ListenersMayLeaveWhileTheyAreCalled )
+{
+    auto& created = this->m_store.template GetCreatedCallbacks<Points>();
+    std::string heard;
+    std::uint32_t next = 0;
+    const std::uint32_t once = created.Add(
+        [&, name = std::string( "only the first component is heard by this one; " )]( Entity, void* )
+        {
+            EXPECT_TRUE( created.Remove( once ) );
+            EXPECT_FALSE( created.Remove( once ) );
+            created.Remove( next );
+            heard += name;
+        } );
+    next = created.Add( [&]( Entity, void* ) { heard += "never; "; } );
+    created.Add( [&]( Entity, void* ) { heard += "always; "; } );
+    this->MakeEntity( 1 );
+    this->MakeEntity( 2 );
+    EXPECT_EQ( heard, "only the first component is heard by this one; always; always; " );
+}
+
 TYPED_TEST( EntityStore, RefusesWhatCannotBe )
 {
     TypeParam& store = this->m_store;

@@ -10,7 +10,8 @@ namespace Vorl
 {
 
 /// Functions that are told about the components of a type, called in the order in which they were added.
-/// One that is added by another while they are called is called too.
+/// They may add and remove others and themselves while they are called: who is added is called too, who is removed is
+/// not called any more.
 template<class... Arguments>
 class ComponentCallbackList
 {
@@ -24,13 +25,16 @@ public:
         return m_lastId;
     }
 
-    /// False when there is no entry of that id. Not to be called by the functions.
+    /// False when there is no entry of that id.
     bool Remove( std::uint32_t id )
     {
         const auto it = std::ranges::find( m_entries, id, &Entry::id );
         if ( it == m_entries.end() )
             return false;
-        m_entries.erase( it );
+        if ( m_rounds == 0 )
+            m_entries.erase( it );
+        else
+            it->id = GONE; // it may be the one that runs
         return true;
     }
 
@@ -38,8 +42,7 @@ public:
 
     void operator()( Entity ent, Arguments... arguments ) const
     {
-        for ( const Entry& entry : m_entries )
-            entry.callback( ent, arguments... );
+        CallRenewed( []( const Arguments&... ) { return true; }, ent, arguments... );
     }
 
     /// The same for functions that may change what they are called with: `renew( arguments&... )` brings that up to
@@ -47,23 +50,43 @@ public:
     template<class Renew>
     void CallRenewed( Renew renew, Entity ent, Arguments... arguments ) const
     {
-        for ( auto entry = m_entries.begin(); entry != m_entries.end(); )
+        const Round round{ *this };
+        bool isFirst = true;
+        for ( const Entry& entry : m_entries )
         {
-            entry->callback( ent, arguments... );
-            if ( ++entry != m_entries.end() && !renew( arguments... ) )
+            if ( entry.id == GONE )
+                continue;
+            if ( !isFirst && !renew( arguments... ) )
                 return;
+            isFirst = false;
+            entry.callback( ent, arguments... );
         }
     }
 
 private:
+    static constexpr std::uint32_t GONE = ~0u;
+
     struct Entry
     {
         std::uint32_t id;
         Callback callback;
     };
 
-    List<Entry> m_entries; // whose elements stay in place when one is added
+    struct Round
+    {
+        explicit Round( const ComponentCallbackList& list ) : list( list ) { ++list.m_rounds; }
+        ~Round()
+        {
+            if ( --list.m_rounds == 0 )
+                list.m_entries.remove_if( []( const Entry& entry ) { return entry.id == GONE; } );
+        }
+
+        const ComponentCallbackList& list;
+    };
+
+    mutable List<Entry> m_entries; // whose elements stay in place when one is added
     std::uint32_t m_lastId = 0;
+    mutable std::uint32_t m_rounds = 0; // that are under way
 };
 
 } // namespace Vorl
