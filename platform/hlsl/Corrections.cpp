@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <set>
 #include <string_view>
 
 #include <glslang/Include/InfoSink.h>
-#include <glslang/MachineIndependent/localintermediate.h>
+
+#include <platform/hlsl/TreeNodes.h>
 
 namespace Hlsl
 {
@@ -72,9 +74,17 @@ public:
     {
     }
 
+    void Run()
+    {
+        m_tree.getTreeRoot()->traverse( this );
+        ClearStatics();
+    }
+
 private:
     bool visitAggregate( TVisit, TIntermAggregate* node ) override
     {
+        if ( node->getOp() == EOpParameters || node->getOp() == EOpFunctionCall )
+            DropCounters( node );
         // A parameter is one, whether it is called uniform or not.
         if ( node->getOp() == EOpParameters )
             for ( TIntermNode* parameter : node->getSequence() )
@@ -82,6 +92,12 @@ private:
                      symbol && symbol->getType().getQualifier().storage == EvqUniform )
                     m_parameters.insert( symbol->getId() );
         std::ranges::replace( node->getQualifierList(), EvqUniform, EvqIn ); // those of a call
+        if ( node->getOp() == EOpFunctionCall )
+            CorrectCall( node );
+        if ( node->getOp() >= EOpAtomicAdd && node->getOp() <= EOpAtomicCompSwap )
+            CorrectAtomic( node );
+        if ( node->getOp() == EOpTextureQueryLod ) // gives two, of which the reader takes one
+            node->setType( TType( EbtFloat, EvqTemporary, 2 ) );
         if ( node->getOp() == EOpFunction && node->getName() == m_tree.getEntryPointMangledName().c_str() &&
              m_tree.getStage() == EShLangVertex )
             SizePoints( node->getSequence().back()->getAsAggregate()->getSequence(), 0 );
@@ -105,6 +121,8 @@ private:
         if ( TIntermUnary* length = node->getRight()->getAsUnaryNode();
              node->getOp() == EOpAssign && length && length->getOp() == EOpArrayLength )
             node->setRight( CorrectLength( length ) );
+        if ( node->getOp() == EOpMatrixSwizzle )
+            CorrectMatrixSwizzle( node );
         return true;
     }
 
@@ -112,6 +130,34 @@ private:
     {
         if ( m_parameters.contains( symbol->getId() ) )
             symbol->getWritableType().getQualifier().storage = EvqIn;
+        if ( symbol->getQualifier().storage == EvqGlobal && !symbol->getType().containsOpaque() )
+            m_statics[symbol->getId()] = symbol;
+    }
+
+    /// Static variables are 0 where they begin with nothing else.
+    void ClearStatics()
+    {
+        TIntermSequence& globals = m_tree.getTreeRoot()->getAsAggregate()->getSequence();
+        for ( TIntermNode* global : globals )
+            if ( TIntermAggregate* beginnings = global->getAsAggregate();
+                 beginnings && beginnings->getOp() == EOpSequence )
+                for ( TIntermNode* beginning : beginnings->getSequence() )
+                    if ( TIntermBinary* assignment = beginning->getAsBinaryNode();
+                         assignment && assignment->getLeft()->getAsSymbolNode() )
+                        m_statics.erase( assignment->getLeft()->getAsSymbolNode()->getId() );
+        auto* cleared = new TIntermAggregate( EOpSequence );
+        for ( const auto& [id, symbol] : m_statics )
+        {
+            const TType& type = symbol->getType();
+            TConstUnionArray zeros( type.computeNumComponents() );
+            for ( int index = 0; index < zeros.size(); ++index )
+                zeros[index].setDConst( 0 ); // that of all types
+            auto* value = new TIntermConstantUnion( zeros, type );
+            value->getWritableType().getQualifier().storage = EvqConst;
+            cleared->getSequence().push_back( MakeBinary( EOpAssign, symbol, value, type ) );
+        }
+        if ( !m_statics.empty() )
+            globals.insert( globals.begin(), cleared );
     }
 
     /// Vulkan's points are as large as a program says, and those of Direct3D are one pixel.
@@ -126,11 +172,95 @@ private:
         }
         TConstUnionArray one( 1 );
         one[0].setDConst( 1 );
-        auto* size = new TIntermBinary( EOpAssign );
-        size->setLeft( m_pointSize );
-        size->setRight( new TIntermConstantUnion( one, TType( EbtFloat, EvqConst ) ) );
-        size->setType( TType( EbtFloat ) );
-        statements.insert( statements.begin() + std::ptrdiff_t( place ), size );
+        auto* size = new TIntermConstantUnion( one, TType( EbtFloat, EvqConst ) );
+        statements.insert( statements.begin() + std::ptrdiff_t( place ),
+            MakeBinary( EOpAssign, m_pointSize, size, TType( EbtFloat ) ) );
+    }
+
+    /// With each buffer goes the number of what was appended to it, for which there is no place.
+    static void DropCounters( TIntermAggregate* node )
+    {
+        for ( std::size_t index = node->getSequence().size(); index-- > 0; )
+            if ( const TIntermSymbol* symbol = node->getSequence()[index]->getAsSymbolNode();
+                 symbol && symbol->getName().ends_with( "@count" ) )
+            {
+                node->getSequence().erase( node->getSequence().begin() + std::ptrdiff_t( index ) );
+                if ( node->getOp() == EOpFunctionCall )
+                    node->getQualifierList().erase(
+                        node->getQualifierList().begin() + std::ptrdiff_t( index ) );
+            }
+    }
+
+    /// A function changes a variable of another type, as in `int x; Add( x )` with `inout float`. The reader hands over
+    /// a converted copy, which nothing can change.
+    void CorrectCall( TIntermAggregate* node )
+    {
+        TIntermSequence before, after;
+        for ( std::size_t index = 0; index < node->getQualifierList().size(); ++index )
+        {
+            TIntermNode*& argument = node->getSequence()[index];
+            TIntermUnary* conversion = argument->getAsUnaryNode();
+            if ( node->getQualifierList()[index] != EvqInOut || !conversion )
+                continue;
+            const Kept copy( argument->getAsTyped() );
+            argument = copy.variable;
+            before.push_back( copy.assignment );
+            const TType& type = conversion->getOperand()->getType();
+            after.push_back( MakeBinary( EOpAssign, conversion->getOperand(),
+                m_tree.addConversion( EOpAssign, type, copy.variable ), type ) );
+        }
+        if ( after.empty() )
+            return;
+        auto* call = new TIntermAggregate( EOpFunctionCall );
+        call->setName( node->getName() );
+        call->setUserDefined();
+        call->setType( node->getType() );
+        call->getQualifierList() = node->getQualifierList();
+        call->getSequence() = node->getSequence();
+        before.push_back( call );
+        if ( node->getBasicType() != EbtVoid )
+        {
+            const Kept result( call );
+            before.back() = result.assignment;
+            after.push_back( result.variable );
+        }
+        // The node stays in its place, and gives what the function does.
+        node->setOperator( EOpComma );
+        node->getSequence() = std::move( before );
+        node->getSequence().insert( node->getSequence().end(), after.begin(), after.end() );
+    }
+
+    /// The reader leaves what goes into plain bytes as it is, also where it is no uint.
+    void CorrectAtomic( TIntermAggregate* node )
+    {
+        const TType type( node->getSequence()[0]->getAsTyped()->getBasicType() );
+        node->setType( type );
+        for ( std::size_t index = 1; index < node->getSequence().size(); ++index )
+            node->getSequence()[index] =
+                m_tree.addConversion( EOpAssign, type, node->getSequence()[index]->getAsTyped() );
+    }
+
+    /// Elements that are picked from a matrix, as in `world._41_42_43`, have no translation of their own.
+    void CorrectMatrixSwizzle( TIntermBinary* node )
+    {
+        const TIntermSequence& places = node->getRight()->getAsAggregate()->getSequence();
+        const Kept matrix( node->getLeft() );
+        auto* elements = new TIntermAggregate( m_tree.mapTypeToConstructorOp( node->getType() ) );
+        auto* order = new TIntermAggregate( EOpSequence );
+        for ( std::size_t index = 0; index < places.size(); index += 2 )
+        {
+            TIntermTyped* row = MakeElement( matrix.variable, places[index]->getAsTyped() );
+            elements->getSequence().push_back( MakeElement( row, places[index + 1]->getAsTyped() ) );
+            order->getSequence().push_back( MakeNumber( int( index / 2 ), EbtInt ) );
+        }
+        elements->setType( node->getType() );
+        auto* vector = new TIntermAggregate( EOpComma );
+        vector->getSequence().assign( { matrix.assignment, elements } );
+        vector->setType( node->getType() );
+        // The node stays in its place, and gives all of these.
+        node->setOp( EOpVectorSwizzle );
+        node->setLeft( vector );
+        node->setRight( order );
     }
 
     /// The reader counts a buffer's elements, also where they are the words of plain bytes, and takes the number for what
@@ -144,15 +274,8 @@ private:
         length->setType( TType( EbtUint ) );
         TIntermTyped* result = length;
         if ( kind == EbvByteAddressBuffer || kind == EbvRWByteAddressBuffer )
-        {
-            TConstUnionArray wordSize( 1 );
-            wordSize[0].setUConst( sizeof( std::uint32_t ) );
-            auto* bytes = new TIntermBinary( EOpMul );
-            bytes->setLeft( length );
-            bytes->setRight( new TIntermConstantUnion( wordSize, TType( EbtUint, EvqConst ) ) );
-            bytes->setType( TType( EbtUint ) );
-            result = bytes;
-        }
+            result = MakeBinary(
+                EOpMul, length, MakeNumber( sizeof( std::uint32_t ), EbtUint ), TType( EbtUint ) );
         if ( wanted.getBasicType() == EbtUint )
             return result;
         auto* converted =
@@ -166,6 +289,7 @@ private:
 
     TIntermediate& m_tree;
     std::set<long long> m_parameters;
+    std::map<long long, TIntermSymbol*> m_statics; ///< that begin with nothing
     TIntermSymbol* m_pointSize = nullptr;
 };
 
@@ -228,8 +352,7 @@ void CorrectCalls( TIntermediate& tree )
 
 void Correct( TIntermediate& tree )
 {
-    Corrector corrector( tree );
-    tree.getTreeRoot()->traverse( &corrector );
+    Corrector( tree ).Run();
 }
 
 } // namespace Hlsl

@@ -150,8 +150,10 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
                  std::isspace( static_cast<unsigned char>( character ) ) )
                 continue;
             const bool isEnd = character == ';' || character == '}';
-            angles = isEnd ? 0 : angles + ( character == '<' ) - ( character == '>' && angles > 0 );
-            if ( angles == 0 && character != '>' )
+            const bool opens = character == '<' && ( angles > 0 || words == 1 ); // behind a type, not a value
+            const bool closes = character == '>' && angles > 0;
+            angles = isEnd ? 0 : angles + opens - closes;
+            if ( angles == 0 && !closes )
                 words = isEnd ? 0 : character == ')' ? 2 : 1;
         }
         ++number;

@@ -1,8 +1,6 @@
 #include <platform/hlsl/TextureArrays.h>
 
-#include <algorithm>
-
-#include <glslang/MachineIndependent/localintermediate.h>
+#include <platform/hlsl/TreeNodes.h>
 
 namespace Hlsl
 {
@@ -38,57 +36,29 @@ public:
 private:
     bool visitAggregate( TVisit, TIntermAggregate* node ) override
     {
-        const TIntermBinary* access = node->isTexture() ? FindAccess( *node ) : nullptr;
+        const TIntermBinary* access = node->isTexture() || node->isImage() ? FindAccess( *node ) : nullptr;
         if ( !access )
             return true;
         const int count = access->getLeft()->getType().getOuterArraySize();
+        const Kept index( access->getRight() );
         TIntermTyped* chosen = Fix( *node, *access, count - 1 );
         for ( int element = count - 2; element >= 0; --element )
         {
-            auto* isIt = new TIntermBinary( EOpEqual );
-            isIt->setLeft( access->getRight() );
-            isIt->setRight( MakeNumber( element, access->getRight()->getBasicType() ) );
-            isIt->setType( TType( EbtBool ) );
+            auto* isIt = MakeBinary( EOpEqual, index.variable,
+                MakeNumber( element, index.variable->getBasicType() ), TType( EbtBool ) );
             chosen = new TIntermSelection( isIt, Fix( *node, *access, element ), chosen, node->getType() );
         }
         // The node stays in its place, and gives what was chosen.
         node->setOperator( EOpComma );
-        node->getSequence().assign( 1, chosen );
+        node->getSequence().assign( { index.assignment, chosen } );
         return hasBranched = true;
-    }
-
-    static TIntermTyped* MakeNumber( int number, TBasicType type )
-    {
-        TConstUnionArray value( 1 );
-        if ( type == EbtUint )
-            value[0].setUConst( unsigned( number ) );
-        else
-            value[0].setIConst( number );
-        return new TIntermConstantUnion( value, TType( type, EvqConst ) );
-    }
-
-    /// Whether it may be worked out more than once.
-    static bool IsOnlyRead( const TIntermTyped& value )
-    {
-        const TIntermBinary* binary = value.getAsBinaryNode();
-        const TIntermUnary* unary = value.getAsUnaryNode();
-        const TIntermAggregate* limits = value.getAsAggregate();
-        if ( value.getAsOperator() && value.getAsOperator()->modifiesState() )
-            return false;
-        if ( limits &&
-             ( limits->getOp() == EOpMin || limits->getOp() == EOpMax || limits->getOp() == EOpClamp ) )
-            return std::ranges::all_of( limits->getSequence(),
-                []( TIntermNode* part ) { return IsOnlyRead( *part->getAsTyped() ); } );
-        return value.getAsSymbolNode() || value.getAsConstantUnion() ||
-               ( unary && IsOnlyRead( *unary->getOperand() ) ) ||
-               ( binary && IsOnlyRead( *binary->getLeft() ) && IsOnlyRead( *binary->getRight() ) );
     }
 
     static const TIntermBinary* FindAccess( const TIntermAggregate& node )
     {
         for ( TIntermNode* part : node.getSequence() )
             if ( const TIntermBinary* access = part->getAsBinaryNode();
-                 access && IsVariableAccess( *access ) && IsOnlyRead( *access->getRight() ) )
+                 access && IsVariableAccess( *access ) )
                 return access;
             else if ( part->getAsAggregate() &&
                       part->getAsAggregate()->getOp() == EOpConstructTextureSampler )
@@ -109,13 +79,7 @@ private:
                 part = Fix( *part->getAsAggregate(), access, element );
             else if ( other && IsVariableAccess( *other ) &&
                       IsSame( *other->getRight(), *access.getRight() ) )
-            {
-                auto* direct = new TIntermBinary( EOpIndexDirect );
-                direct->setLeft( other->getLeft() );
-                direct->setRight( MakeNumber( element, EbtInt ) );
-                direct->setType( other->getType() );
-                part = direct;
-            }
+                part = MakeElement( other->getLeft(), MakeNumber( element, EbtInt ) );
             copy->getSequence().push_back( part );
         }
         return copy;

@@ -1,16 +1,16 @@
 #include <platform/hlsl/Translation.h>
 
 #include <algorithm>
-#include <span>
 
 #include <glslang/MachineIndependent/localintermediate.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
-#include <glslang/SPIRV/spirv.hpp>
 #include <spirv-tools/optimizer.hpp>
 
 #include <platform/hlsl/Analysis.h>
 #include <platform/hlsl/Corrections.h>
+#include <platform/hlsl/Instructions.h>
+#include <platform/hlsl/Loops.h>
 #include <platform/hlsl/SpirvConstants.h>
 #include <platform/hlsl/TextureArrays.h>
 
@@ -45,11 +45,14 @@ public:
     };
 
     std::map<long long, Place> places;
-    std::string misplaced; ///< the last thing that is used and lies nowhere
+    const TIntermSymbol* misplaced = nullptr; ///< the last thing that is used and lies nowhere
 
 private:
     bool visitAggregate( TVisit, TIntermAggregate* node ) override
     {
+        if ( node->getOp() == EOpParameters )
+            for ( const TIntermNode* parameter : node->getSequence() )
+                m_parameters.insert( parameter->getAsSymbolNode()->getId() );
         if ( node->getOp() >= EOpImageAtomicAdd && node->getOp() <= EOpImageAtomicStore )
             if ( const TIntermSymbol* image = node->getSequence()[0]->getAsSymbolNode() )
                 m_counters.insert( image->getId() );
@@ -60,32 +63,25 @@ private:
     {
         TQualifier& qualifier = symbol->getWritableType().getQualifier();
         qualifier.semanticName = nullptr; // would ask for an extension that Vulkan does not know
+        if ( qualifier.storage == EvqBuffer )
+            qualifier.layoutPacking = ElpScalar;
         const auto place = places.find( symbol->getId() );
         if ( place == places.end() )
         {
-            if ( qualifier.isUniformOrBuffer() )
-                misplaced = symbol->getName().c_str();
+            if ( qualifier.isUniformOrBuffer() && !m_parameters.contains( symbol->getId() ) )
+                misplaced = symbol;
             return;
         }
         qualifier.layoutSet = place->second.set;
         qualifier.layoutBinding = place->second.binding;
         qualifier.layoutLocation = place->second.location;
-        if ( qualifier.storage == EvqBuffer )
-            qualifier.layoutPacking = ElpScalar;
         if ( m_counters.contains( symbol->getId() ) ) // Vulkan has to know the format of these
             qualifier.layoutFormat = symbol->getType().getSampler().type == EbtInt ? ElfR32i : ElfR32ui;
     }
 
     std::set<long long> m_counters;
+    std::set<long long> m_parameters; ///< buffers too are handed to functions
 };
-
-void ForEachInstruction( std::vector<std::uint32_t>& words, const auto& function )
-{
-    constexpr std::size_t cHeaderWords = 5;
-    for ( std::size_t at = cHeaderWords; at < words.size(); at += words[at] >> spv::WordCountShift )
-        function( spv::Op( words[at] & spv::OpCodeMask ),
-            std::span( words ).subspan( at, words[at] >> spv::WordCountShift ) );
-}
 
 /// What remains of a division has the sign of the dividend in HLSL, and that of the divisor in the reader's language.
 void CorrectRemainders( std::vector<std::uint32_t>& words )
@@ -98,14 +94,15 @@ void CorrectRemainders( std::vector<std::uint32_t>& words )
         } );
 }
 
-void UnrollAllLoops( std::vector<std::uint32_t>& words )
+std::string DescribeMisplaced( const TIntermSymbol& symbol )
 {
-    ForEachInstruction( words,
-        []( spv::Op operation, std::span<std::uint32_t> instruction )
-        {
-            if ( operation == spv::OpLoopMerge )
-                instruction[3] = spv::LoopControlUnrollMask;
-        } );
+    constexpr std::string_view cCounter = "@count";
+    const std::string name = symbol.getName().c_str();
+    if ( !name.ends_with( cCounter ) )
+        return "ERROR: '" + name + "' is given by nobody: declare it outside of the function";
+    return BeginError( symbol.getLoc() ) + '\'' + name.substr( 0, name.size() - cCounter.size() ) +
+           "' cannot count what is appended to it or taken from it: keep the number in a buffer, and change "
+           "it with InterlockedAdd";
 }
 
 class Translator
@@ -121,6 +118,11 @@ public:
     /// Answers what is wrong, if anything.
     std::string Run( EShLanguage stage )
     {
+        for ( const Binding& binding : m_function.bindings )
+            if ( binding.count > 1 && binding.dimension == D3D_SRV_DIMENSION_BUFFER &&
+                 binding.type != D3D_SIT_TEXTURE && binding.type != D3D_SIT_UAV_RWTYPED )
+                return "ERROR: '" + binding.name +
+                       "' : buffers cannot be in an array: declare each by itself";
         if ( !m_program.link( cLinkOptions ) )
             return m_program.getInfoLog();
 
@@ -133,25 +135,13 @@ public:
         const auto constants = PlaceBindings( tree, placing );
         for ( int pass = 0; pass < 2; ++pass )
             tree.getTreeRoot()->traverse( &placing );
-        if ( !placing.misplaced.empty() )
-            return "ERROR: '" + placing.misplaced +
-                   "' is given by nobody: declare it outside of the function";
+        if ( placing.misplaced )
+            return DescribeMisplaced( *placing.misplaced );
         tree.setEntryPointName( "main" );
 
-        // Textures are taken from an array by constants alone, and so are offsets into them.
-        std::vector<std::uint32_t> words = Generate( tree, constants );
-        std::string fault = Legalise( words );
-        if ( !fault.empty() )
-        {
-            UnrollAllLoops( words );
-            fault = Legalise( words );
-        }
+        std::string fault = Legalise( Generate( tree, constants ) );
         if ( !fault.empty() && BranchByElement( tree ) )
-        {
-            words = Generate( tree, constants );
-            UnrollAllLoops( words );
-            fault = Legalise( words );
-        }
+            fault = Legalise( Generate( tree, constants ) );
         if ( fault.empty() )
         {
             FindInputs();
@@ -242,28 +232,34 @@ private:
     }
 
     /// HLSL allows more than Vulkan, such as textures that functions are given. Answers what stays wrong.
-    std::string Legalise( const std::vector<std::uint32_t>& words )
+    std::string Legalise( std::vector<std::uint32_t> words )
     {
         std::string fault;
         const auto listen = [&fault]( spv_message_level_t, const char*, const spv_position_t&,
                                 const char* text ) { fault = text; };
-        spvtools::Optimizer optimizer( SPV_ENV_VULKAN_1_0 );
-        optimizer.SetMessageConsumer( listen );
-        optimizer.RegisterLegalizationPasses();
-        optimizer.RegisterPass( spvtools::CreateLoopUnrollPass( true ) );
-        optimizer.RegisterLegalizationPasses(); // what a loop took from tables is constant now
-        optimizer.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
+        const auto run = [&]( spvtools::Optimizer& optimizer, std::vector<std::uint32_t>& into )
+        {
+            optimizer.SetMessageConsumer( listen );
+            spvtools::OptimizerOptions options;
+            options.set_run_validator( false );
+            return optimizer.Run( words.data(), words.size(), &into, options );
+        };
+        spvtools::Optimizer simplifying( SPV_ENV_VULKAN_1_0 ), settling( SPV_ENV_VULKAN_1_0 );
+        simplifying.RegisterLegalizationPasses();
+        // These passes unroll loops half-way. What was taken from tables there is constant after another round.
+        settling.RegisterLegalizationPasses();
+        if ( run( simplifying, words ) && MarkLoops( words ) )
+            settling.RegisterLegalizationPasses();
+        settling.RegisterPass( spvtools::CreateDescriptorScalarReplacementPass() );
         // The names of semantics in structures go.
-        optimizer.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() );
-        spvtools::OptimizerOptions options;
-        options.set_run_validator( false );
-        if ( !optimizer.Run( words.data(), words.size(), &result.words, options ) )
+        settling.RegisterPass( spvtools::CreateStripNonSemanticInfoPass() );
+        if ( !run( settling, result.words ) )
             return fault.empty() ? "it is too complicated" : fault;
 
         spvtools::SpirvTools tools( SPV_ENV_VULKAN_1_3 );
         tools.SetMessageConsumer( listen );
         spvtools::ValidatorOptions rules;
-        rules.SetScalarBlockLayout( true );
+        rules.SetSkipBlockLayout( true ); // HLSL shares a matrix's last register, which these rules forbid
         return tools.Validate( result.words.data(), result.words.size(), rules ) ? "" : fault;
     }
 

@@ -63,15 +63,37 @@ TEST( HlslToSpirv, IsValidForAllThatProgramsReadAndWrite )
         { "cs_5_0", R"(
             RWTexture2D<float4> picture; RWTexture2D<uint> counts; RWBuffer<float> typed; RWStructuredBuffer<float3> list;
             RWByteAddressBuffer bytes; groupshared float shared_[64];
+            void Count( RWByteAddressBuffer into, uint place ) { into.InterlockedAdd( place, 1 ); }
             [numthreads( 8, 8, 1 )] void Main( uint3 id : SV_DispatchThreadID, uint index : SV_GroupIndex )
             {
                 shared_[index] = picture[id.xy].x;
                 GroupMemoryBarrierWithGroupSync();
                 uint old; InterlockedAdd( counts[id.xy], 1u, old ); bytes.Store( 4, old );
                 typed[index] = list[index].y; list[index] = shared_[63 - index]; picture[id.xy] = 1;
+                Count( bytes, 8 );
             } )" } };
     for ( const auto& [target, text] : programs )
         EXPECT_EQ( FindFault( Translate( text, target ) ), "" ) << target;
+}
+
+TEST( HlslToSpirv, UnrollsOnlyLoopsThatPickTexturesOrOffsets )
+{
+    const Spirv spirv = Translate( R"(
+        Texture2D maps[4]; SamplerState plain; static const int2 places[3] = { int2( 0, 0 ), int2( 1, 0 ), int2( 0, 1 ) };
+        float4 Look( int map, float2 uv )
+        { float4 sum = 0; for ( int i = 0; i < 3; ++i ) sum += maps[map + 1].Sample( plain, uv, places[i] ); return sum; }
+        float4 Main( float4 at : SV_Position ) : SV_Target
+        {
+            float4 sum = 0;
+            for ( int y = 0; y < 64; ++y )
+                for ( int x = 0; x < 64; ++x )
+                    sum += sin( at.x * x ) * cos( at.y * y );
+            for ( int map = 0; map < 3; ++map ) sum += Look( map, at.xy );
+            return sum;
+        } )",
+        "ps_5_0" );
+    EXPECT_EQ( FindFault( spirv ), "" );
+    EXPECT_LT( spirv.words.size(), 5000u ); // a hundred times as many with 64 times 64 sines
 }
 
 TEST( HlslToSpirv, MatchesStagesBySemantic )
@@ -103,7 +125,9 @@ TEST( HlslToSpirv, WhatNoCardCanRunIsRefusedInWordsThatHelp )
           "float4 Main() : SV_Target { return Look( maps[which] ); }",
             "test.hlsl:2: a function cannot be given" },
         { "float4 Main( uniform Texture2D map ) : SV_Target { return map.Load( 0 ); }",
-            "'map' is given by nobody" } };
+            "'map' is given by nobody" },
+        { "AppendStructuredBuffer<float4> list;\nfloat4 Main() : SV_Target { list.Append( 1 ); return 0; }",
+            "test.hlsl:2: 'list' cannot count what is appended to it" } };
     for ( const auto& [text, error] : cases )
     {
         const Compiled compiled = Compile( { text, "test.hlsl", "Main", "ps_5_0" } );

@@ -33,6 +33,12 @@ constexpr const char* cFunctions = R"(
     float4 Flat( float2x2 a ) { return float4( a[0], a[1] ); }
     float2x2 Scale( float2x2 a, float2x2 b ) { a *= b; return a; }
     float Twice( uniform float x ) { return 2 * x; }
+    int Stretch( int x, float by ) { x *= by; return x; }
+    void Grow( inout float x ) { x *= 1.5; }
+    int GrowTwice( int x ) { Grow( x ); Grow( x ); return x; }
+    static float2 kept; static const int cMore = 3 > 2 && 2 < 3 ? 8 >> 1 : 0;
+    float2 Keep( float x ) { kept.y += x; return kept; }
+    uint CountIn( StructuredBuffer<float2> from ) { uint count, stride; from.GetDimensions( count, stride ); return count; }
 )";
 
 constexpr std::size_t cBufferSize = 256;
@@ -41,13 +47,11 @@ struct Expression
 {
     const char* text; ///< of any type with up to four components; the rest are 0
     std::array<float, 4> value;
-    bool holdsForConstants =
-        true; ///< where not, the packaged reader works it out by the rules of another language
 };
 
 constexpr Expression cExpressions[] = {
     // Remainders have the sign of what is divided.
-    { "fmod( v.x, v.y )", { -1.5 } }, { "fmod( v.xy, v.w )", { -2.5, 2 } }, { "v.x % v.y", { -1.5 }, false },
+    { "fmod( v.x, v.y )", { -1.5 } }, { "fmod( v.xy, v.w )", { -2.5, 2 } }, { "v.x % v.y", { -1.5 } },
     { "fmod( -v.x, -v.y )", { 1.5 } }, { "n.x % n.y", { -2 } }, { "-n.x % -n.y", { 2 } },
     { "n.x / n.y", { -1 } }, { "n.x >> 1", { -3 } }, { "n.x & 3", { 3 } },
     // Rounding
@@ -62,7 +66,7 @@ constexpr Expression cExpressions[] = {
     { "float4( sign( v.x ), step( v.y, v.z ), step( v.z, v.y ), saturate( v.x ) )", { -1, 0, 1, 0 } },
     { "float3( lerp( v.y, v.w, v.z ), smoothstep( 0, 1, v.z ), clamp( v.x, v.z, v.y ) )",
         { 2.25, 0.15625, 0.25 } },
-    { "v < 0 ? v : -v", { -5.5, -2, -0.25, -3 }, false },
+    { "v < 0 ? v : -v", { -5.5, -2, -0.25, -3 } },
     // Light
     { "lit( v.z, 0.5, v.w )", { 1, 0.25, 0.125, 1 } }, { "lit( v.x, 0.5, v.w )", { 1, 0, 0, 1 } },
     { "reflect( float2( 1, -v.y ), float2( 0, 1 ) )", { 1, 2 } }, { "dst( v, v )", { 1, 4, 0.25, 3 } },
@@ -70,22 +74,26 @@ constexpr Expression cExpressions[] = {
     // Angles
     { "SinCos( 0 * v.x )", { 0, 1 } }, { "atan2( v.y, 0 ) * 2", { 3.1415927f } },
     // Matrices
-    { "Flat( m * k )", { 5, 12, 21, 32 }, false }, { "Flat( mul( m, k ) )", { 19, 22, 43, 50 } },
-    { "Flat( m * mul( m, k ) * k )", { 95, 264, 903, 1600 }, false },
-    { "Flat( Scale( m, k ) )", { 5, 12, 21, 32 } },
-    { "Flat( mul( m * k, k ) )", { 109, 126, 329, 382 }, false },
-    { "Flat( m / k * k + m )", { 2, 4, 6, 8 }, false }, { "mul( m, v.yw )", { 8, 18 } },
-    { "mul( v.yw, m )", { 11, 16 } }, { "Flat( transpose( m ) )", { 1, 3, 2, 4 } },
+    { "Flat( m * k )", { 5, 12, 21, 32 } }, { "Flat( mul( m, k ) )", { 19, 22, 43, 50 } },
+    { "Flat( m * mul( m, k ) * k )", { 95, 264, 903, 1600 } }, { "Flat( Scale( m, k ) )", { 5, 12, 21, 32 } },
+    { "Flat( mul( m * k, k ) )", { 109, 126, 329, 382 } }, { "Flat( m / k * k + m )", { 2, 4, 6, 8 } },
+    { "mul( m, v.yw )", { 8, 18 } }, { "mul( v.yw, m )", { 11, 16 } },
+    { "Flat( transpose( m ) )", { 1, 3, 2, 4 } },
     { "float3( determinant( m ), m[1][0], m._12 )", { -2, 3, 2 } },
+    { "m._12_21 + mul( m, k )._m00_m11", { 21, 53 } },
     // Bits
     { "float2( asfloat( 0x3F800000 + n.x - n.x ), f16tof32( 0x3C00 ) )", { 1, 1 } },
     { "uint4( countbits( n.y ), firstbithigh( n.z ), firstbitlow( n.z ), f32tof16( v.y ) )",
         { 2, 3, 3, 16384 } },
     // Buffers count in bytes, or in elements of so many.
     { "GetSize()", { cBufferSize } }, { "GetSignedSize() / 2", { cBufferSize / 2 } },
-    { "GetCount()", { cBufferSize / 8, 8 } },
+    { "GetCount()", { cBufferSize / 8, 8 } }, { "CountIn( list )", { cBufferSize / 8 } },
     // `uniform` says nothing about a parameter.
-    { "Twice( v.y )", { 4 } } };
+    { "Twice( v.y )", { 4 } },
+    // What a variable is changed by, or a function that changes it, need not be of its type.
+    { "int2( Stretch( n.z, v.z ), GrowTwice( n.y ) )", { 2, 6 } },
+    // Static variables begin as 0, and those of constants with what they say.
+    { "float3( Keep( v.w ), cMore )", { 0, 3, 4 } } };
 
 struct Expressions : Contract
 {
@@ -139,11 +147,8 @@ TEST_P( Expressions, GiveWhatDirect3DDocuments )
             } );
         const auto found = work.at( 1 ).Get( "results" ).As<std::array<float, 4>>();
         for ( std::size_t index = 0; const Expression& expression : cExpressions )
-        {
-            const std::array<float, 4>& value = found.at( index++ );
-            if ( numbers == cGiven || expression.holdsForConstants )
-                EXPECT_THAT( value, testing::Pointwise( testing::FloatNear( 1e-3f ), expression.value ) )
-                    << expression.text << ( numbers == cGiven ? "" : " of constants" );
-        }
+            EXPECT_THAT(
+                found.at( index++ ), testing::Pointwise( testing::FloatNear( 1e-3f ), expression.value ) )
+                << expression.text << ( numbers == cGiven ? "" : " of constants" );
     }
 }

@@ -74,6 +74,9 @@ TEST_P( Reading, ProgramsMayTakeTexturesAsTheyLike )
               "sum; }",
               "Texture2D maps[3]; SamplerState plain; float4 main( float4 at : SV_Position ) : SV_Target "
               "{ return maps[at.x > 0].Sample( plain, 0 ); }",
+              "Texture2D maps[3]; SamplerState plain; int Pick( float x ) { return x > 0; } "
+              "float4 main( float4 at : SV_Position ) : SV_Target { return maps[Pick( at.x )].Sample( plain, "
+              "0 ) + maps[Pick( at.x )].CalculateLevelOfDetail( plain, 0 * at.xy ); }",
               "Texture2D maps[3]; SamplerState plain; float4 main() : SV_Target { float4 sum = 0; "
               "for ( int x = 0; x < 2; ++x ) for ( int y = 0; y < 2; ++y ) "
               "sum += maps[1].Sample( plain, 0, int2( x, y ) ) / 4; return sum; }",
