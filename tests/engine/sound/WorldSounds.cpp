@@ -294,6 +294,17 @@ TEST_F( WorldSounds, ABurningTorchFollowsItsEditedFile )
     EXPECT_EQ( audio->GetActiveVoiceCount(), 1u );
 }
 
+TEST_F( WorldSounds, WhatHasPlayedOnceBeginsAgainWhenItsFileMakesItALoop )
+{
+    WriteSound( "crackle", MakeWav( Samples( 480, 1000 ) ), "streamed 0" );
+    Begin();
+    Add( SoundComponent{ .name = "crackle", .is_spacial = false }, {} );
+    Run( 5 );
+    EXPECT_EQ( Run( 5 ).GetLeft(), 0 );
+    WriteSound( "crackle", "", "streamed 0\nlooped 1" );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() > 0; } ) );
+}
+
 TEST_F( WorldSounds, ASilentTorchFollowsItsEditedFile )
 {
     const auto write = [this]( const char* reach )
@@ -328,12 +339,16 @@ TEST_F( WorldSounds, AStreamedLoopComesBackWhenItsFileHasBeenWrittenAnew )
 TEST_F( WorldSounds, ALoopThatBeginsOrEndsAnotherSoundPlaysOnce )
 {
     WriteSound( "ring", MakeWav( Samples( 1000, 300 ) ), "streamed 0\nlooped 1" );
+    WriteSound( "knock", MakeWav( Samples( 1000, 300 ) ), "sound_machine_value 1" );
     Begin();
-    const Entity bell = Add( SoundComponent{ .start_name = "ring", .end_name = "ring" }, {} );
-    EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
-    world->RemoveEntity( bell );
-    EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
-    EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+    for ( const char* const name : { "ring", "knock" } )
+    {
+        const Entity bell = Add( SoundComponent{ .start_name = name, .end_name = name }, {} );
+        EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
+        world->RemoveEntity( bell );
+        EXPECT_EQ( Run( 10 ).GetSounding().size(), 1000u );
+        EXPECT_EQ( audio->GetActiveVoiceCount(), 0u );
+    }
 }
 
 TEST_F( WorldSounds, AClickIsHeardWhileTheEarsLeapFromTorchesToOthers )
@@ -423,6 +438,40 @@ TEST_F( WorldSounds, AnAlarmRemembersWhatItWasToldWhileNobodyHeardIt )
     ASSERT_TRUE( world->Load( reader ) );
     EXPECT_EQ( Run( 100 ).GetLeft(), 0 );
     EXPECT_EQ( world->GetComponent<SoundComponent>( alarms[0] )->synth_model.db.size(), 2u );
+}
+
+TEST_F( WorldSounds, AnAlarmThatIsSwitchedOnWhileItEndsRingsAgain )
+{
+    WriteSound(
+        "siren", MakeWav( { 16384 } ), "synth_model_name \"pulsar\"\nsynth_parameters\n{\nlatency 0.1\n}" );
+    Begin();
+    const Entity siren = Add( SoundComponent{ .name = "siren", .is_spacial = false }, {} );
+    Run( 50 );
+    for ( const bool isByEvent : { true, false } )
+    {
+        for ( const float stop : { 1.0f, 0.0f } )
+        {
+            if ( isByEvent )
+                world->SendEvent( UpdateSynthesizerParamCmd{ "siren", "stop", stop } );
+            else
+                world->GetComponent<SoundComponent>( siren )->synth_model = { { { "stop", stop } }, true };
+            Run( 20 );
+        }
+        Run( 100 );
+        EXPECT_GT( Run( 50 ).GetLeft(), 0 );
+    }
+
+    Write( "siren.wav", MakeWav( { 8192 } ) );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 20 ).GetLeft() == 0.25f; } ) );
+}
+
+TEST_F( WorldSounds, ASynthesiserThatThereIsNotIsToldOnce )
+{
+    WriteSound( "typo", MakeWav( { 1 } ), "synth_model_name \"pulsor\"" );
+    Begin();
+    Add( SoundComponent{ .name = "typo", .is_spacial = false }, {} );
+    Run( 200 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( "Error: unsupported synth model: pulsor" ) );
 }
 
 TEST_F( WorldSounds, ACommandPlaysThroughItsOwnCallback )

@@ -64,4 +64,16 @@ TEST_F( EditedFiles, OneThatCannotBeReadIsToldOnceAndPlaysWhenItCan )
     reports.TakeAssertions();
 }
 
+TEST_F( EditedFiles, AnOggIsHeardOnceItHasBeenWritten )
+{
+    const SharedPtr<SoundDef> sound = Define( "late.ogg", "" );
+    Open();
+    std::ofstream file( folder / "late.ogg" );
+    file << MakeOgg( Tone( 440, 4800 ) ) << std::flush;
+    library->Play( sound );
+    EXPECT_EQ( Run( 2 ).GetLeft(), 0 );
+    file.close();
+    EXPECT_TRUE( RunUntil( [&] { return library->Play( sound ), Run( 2 ).GetLeft() > 0; } ) );
+}
+
 } // namespace

@@ -96,6 +96,11 @@ TEST_F( Music, DuckingGivesBackTheVolumeUnlessAnotherWasSet )
     EXPECT_EQ( player->GetVolume(), 0.3f );
     player->Unduck();
     EXPECT_EQ( player->GetVolume(), 0.5f );
+
+    player->HandleInput( MusicPlayerAbstract::Input::StopNow );
+    player->Duck();
+    player->Unduck();
+    EXPECT_EQ( player->GetVolume(), 0.5f );
 }
 
 TEST_F( Music, TheVolumeThatIsSetOutlastsFadesAndDucking )
@@ -150,6 +155,19 @@ TEST_F( Music, AnEditedTrackBeginsAnew )
     EXPECT_EQ( Run( 4 ).GetLeft(), 0.25f );
     Write( "long.wav", MakeWav( Samples( cRate, 8192 ) ) );
     EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() == 0.125f; } ) );
+}
+
+TEST_F( Music, ATrackThatCannotBeReadIsPassedOverUntilItCan )
+{
+    g_playlists["edited"].tracks = { "missing.wav", "late.wav", "long.wav" };
+    player->SelectPlaylist( "edited", 0 );
+    for ( int track = 0; track < 10; ++track )
+        EXPECT_EQ( Run( 110 ).GetLeft(), 0.5f );
+
+    g_playlists["edited"].tracks = { "late.wav" };
+    EXPECT_EQ( Run( 110 ).left.back(), 0 );
+    Write( "late.wav", MakeWav( Samples( cRate, 8192 ) ) );
+    EXPECT_TRUE( RunUntil( [this] { return Run( 1 ).GetLeft() == 0.25f; } ) );
 }
 
 TEST_F( Music, ATrackThatIsBeingOpenedCanBeStopped )

@@ -112,18 +112,21 @@ void SoundSystem::SetParameter( const UpdateSynthesizerParamCmd& command )
 
     // Those that begin later begin with it.
     const SharedPtr<const SoundDef> definition = FindSoundDef( command.sound );
-    const auto hasDrawnIt = [&]( Entity ent, const SoundComponent& sound )
-    {
-        if ( !definition || sound.name.IsEmpty() || sound.name != definition->group )
-            return false;
-        const auto found = m_playbacks.find( ent );
-        return found != m_playbacks.end() && found->second.definition == definition;
-    };
     GetWorld().Visit<SoundComponent>(
         [&]( Entity ent, SoundComponent& sound )
         {
-            if ( sound.name == command.sound || hasDrawnIt( ent, sound ) )
-                sound.synth_model.db[parameter] = command.fvalue;
+            const bool isNamed = sound.name == command.sound;
+            const bool mayHaveDrawnIt =
+                definition && !sound.name.IsEmpty() && sound.name == definition->group;
+            if ( !isNamed && !mayHaveDrawnIt )
+                return;
+            const auto found = m_playbacks.find( ent );
+            Playback* const playback = found == m_playbacks.end() ? nullptr : &found->second;
+            if ( !isNamed && !( playback && playback->definition == definition ) )
+                return;
+            sound.synth_model.db[parameter] = command.fvalue;
+            if ( playback )
+                playback->wasToldToStop |= IsToldToStop( sound );
         } );
 }
 
@@ -178,6 +181,11 @@ void SoundSystem::UpdateListeners( SoundLibrary& library )
 void SoundSystem::UpdatePlayback( SoundLibrary& library, Entity ent, SoundComponent& sound, float deltaTime )
 {
     Playback& playback = m_playbacks[ent];
+    if ( playback.isOver && m_haveFilesChanged && playback.definition )
+    {
+        TakeLatest( playback );
+        playback.isOver = !IsEndless( *playback.definition );
+    }
     if ( playback.isOver && sound.end_name.IsEmpty() )
         return;
     Follow( library, ent, sound, playback );
@@ -239,9 +247,9 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     const PlayState state = playback.main ? library.GetPlayState( playback.main ) : PlayState::Queued;
     if ( state == PlayState::Over )
     {
-        // A generated one that had begun was told to end; its component can take that back. A file that cannot be read
-        // any more may be mended.
-        playback.isOver = playback.hasBegun && definition.IsGenerated() && !IsToldToStop( sound );
+        // A generated one that had begun was told to end, by whoever plays it or by its component, which can take that
+        // back. A file that cannot be read any more may be mended.
+        playback.isOver = playback.hasBegun && definition.IsGenerated() && !playback.wasToldToStop;
         playback.main = 0;
         playback.definition = nullptr;
         return;
@@ -249,8 +257,11 @@ void SoundSystem::UpdateLoop( SoundLibrary& library, Entity ent, SoundComponent&
     if ( state == PlayState::Begun && !std::exchange( playback.hasBegun, true ) && definition.IsGenerated() )
         GetCommandBuffer().Record( [ent]( World& world ) { Announce( world, ent ); } );
     if ( playback.main && definition.IsGenerated() && std::exchange( sound.synth_model.dirty, false ) )
+    {
+        playback.wasToldToStop |= IsToldToStop( sound );
         for ( const auto& [parameter, value] : sound.synth_model.db )
             library.SetParameter( playback.main, parameter, value );
+    }
     if ( !playback.main && definition.IsGenerated() && IsToldToStop( sound ) )
         return;
 
@@ -276,7 +287,7 @@ void SoundSystem::PlayNearestLoops()
     for ( const auto& [distance, playback, sound] : m_loops )
         if ( playback && !playback->main && started++ < cMostLoopsToStart )
         {
-            playback->hasBegun = false;
+            playback->hasBegun = playback->wasToldToStop = false;
             Begin( *sound, playback->main, *playback->definition, playback->position );
             if ( !playback->main )
                 playback->definition = nullptr;
@@ -318,11 +329,12 @@ SoundPlayId SoundSystem::PlayOnce( IdString name, const std::optional<Math::Vect
         TellIfMissing( name );
     if ( !definition || !m_earshot.Reaches( *definition, m_earshot.GetDistance( position ) ) )
         return 0;
-    if ( definition->looped )
+    if ( definition->looped || definition->IsMachine() )
     {
         // Nobody would end it.
         const auto once = MakeShared<SoundDef>( *definition );
         once->looped = false;
+        once->soundMachineValue = 0;
         definition = once;
     }
     return library->Play(

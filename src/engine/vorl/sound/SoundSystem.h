@@ -43,8 +43,9 @@ private:
         std::optional<Math::Vector3> position;
         float secondsToWait = 0; ///< until a definition is looked for
         bool isNew = true;
-        bool hasBegun = false; ///< the main sound
-        bool isOver = false;   ///< all but the sound of its end
+        bool hasBegun = false;      ///< the main sound
+        bool wasToldToStop = false; ///< by its component, which can take that back
+        bool isOver = false;        ///< all but the sound of its end
     };
 
     /// A sound without an end that is in earshot.

@@ -33,7 +33,7 @@ void AudioSource::SetStream( UniquePtr<AudioLoaderStream> stream )
 {
     m_stream = std::move( stream );
     m_streaming = m_streaming || m_stream;
-    m_endOfStream = m_readError = false;
+    m_endOfStream = false;
 }
 
 void AudioSource::SetVolume( float volume )
@@ -92,7 +92,7 @@ void AudioSource::Play()
         return;
     ApplyVolume();
     m_channel->TakeReports(); // of an earlier play
-    m_streamEnded = m_endOfStream = m_readError = false;
+    m_streamEnded = m_endOfStream = false;
     m_position = 0;
     if ( m_streaming )
     {

@@ -88,8 +88,6 @@ public:
 
     bool IsStreaming() const { return m_streaming; }
 
-    bool HasReadError() const { return m_readError; }
-
     bool IsChannelAssigned() const { return m_channel != nullptr; }
 
     bool IsOnSubmix( std::uint8_t submix ) const;
@@ -167,8 +165,7 @@ private:
     UniquePtr<AudioLoaderStream> m_stream;
     SharedPtr<AudioBufferCallbackAbstract> m_bufferCallback;
     bool m_endOfStream = false; ///< no more buffers are filled
-    bool m_readError = false;
-    std::uint32_t m_play = 0; ///< another number whenever the jobs under way no longer count
+    std::uint32_t m_play = 0;   ///< another number whenever the jobs under way no longer count
 
     // A buffer goes round these four: empty, with the loader, filled, with the voice.
     BufferIndexFifo m_freeBuffers;

@@ -138,7 +138,7 @@ void AudioSource::NotifyReadError( std::uint32_t play )
     if ( play != m_play )
         return;
     // What has been read is still played; what was to follow the gap is not.
-    m_readError = m_endOfStream = true;
+    m_endOfStream = true;
     m_pendingBuffers.Clear();
     ++m_play;
 }

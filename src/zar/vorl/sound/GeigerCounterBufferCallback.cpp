@@ -61,7 +61,8 @@ bool GeigerCounterBufferCallback::FillBuffer( AudioBuffer& buffer, AudioSource& 
 {
     buffer.FillWithSilence();
     Schedule( buffer );
-    if ( !m_samples.empty() && !std::exchange( m_hasTriedFile, true ) )
+    const bool hasChanged = m_metadata && m_metadata->hasChanged;
+    if ( !m_samples.empty() && ( !std::exchange( m_hasTriedFile, true ) || hasChanged ) )
         OpenFile( source );
     MixClicks( buffer );
     m_context.m_latency = std::max<std::int64_t>( 0, m_context.m_latency - buffer.GetFrameCount() );
@@ -79,7 +80,7 @@ void GeigerCounterBufferCallback::Schedule( const AudioBuffer& buffer )
     while ( !m_stopping && m_context.m_latency < buffer.GetFrameCount() && m_samples.size() < cMaxSamples )
     {
         m_samples.push_back( -m_context.m_latency );
-        m_context.m_interval = std::lerp( m_minLatency, m_maxLatency, RandomFloat( 0, 1 ) );
+        m_context.m_interval = std::max( 0.0f, std::lerp( m_minLatency, m_maxLatency, RandomFloat( 0, 1 ) ) );
         m_context.m_latency += buffer.GetFrameCountForSeconds( m_context.m_interval );
     }
 }
@@ -90,8 +91,15 @@ void GeigerCounterBufferCallback::OpenFile( AudioSource& source )
     VORL_ASSERT( fileFormat == Vorl::FILE_FORMAT_WAV );
     if ( fileFormat != FILE_FORMAT_WAV )
         return;
-    if ( SharedPtr<RamStream> bytes = source.GetAudio().GetLoader().GetRamStream( m_filePath ) )
-        m_file = MakeUnique<AudioFileWav>( std::move( bytes ) );
+    AudioLoader& loader = source.GetAudio().GetLoader();
+    SharedPtr<const AudioFileMetadata> metadata = loader.GetMetadata( m_filePath );
+    SharedPtr<RamStream> bytes = metadata ? loader.GetRamStream( m_filePath ) : nullptr;
+    // The buffers keep their format: a file that has another one now counts from the next play on.
+    if ( !bytes || ( m_metadata && m_metadata->format != metadata->format ) )
+        return;
+    m_file = MakeUnique<AudioFileWav>( std::move( bytes ) );
+    m_metadata = std::move( metadata );
+    EraseIf( m_samples, [this]( std::int64_t position ) { return position >= m_file->GetSampleCount(); } );
 }
 
 void GeigerCounterBufferCallback::MixClicks( AudioBuffer& buffer )

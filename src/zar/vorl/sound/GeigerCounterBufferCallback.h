@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vorl/base/Vector.h>
+#include <vorl/memory/SharedPtr.h>
 #include <vorl/memory/UniquePtr.h>
 #include <vorl/sound/AudioBufferCallback.h>
 #include <vorl/sound/detail/synth/AmplitudeEnvelope.h>
@@ -8,6 +9,7 @@
 namespace Vorl
 {
 
+class AudioFileMetadata;
 class AudioFileWav;
 class PTree;
 
@@ -49,7 +51,8 @@ private:
     void MixClicks( AudioBuffer& buffer );
 
     UtfString m_filePath;
-    UniquePtr<AudioFileWav> m_file; ///< null where it cannot be played
+    UniquePtr<AudioFileWav> m_file;                ///< null where it cannot be played
+    SharedPtr<const AudioFileMetadata> m_metadata; ///< of the file as it was opened
     bool m_hasTriedFile = false;
 
     /// For each click the frames that have sounded; below 0, how far into the next buffer it begins.

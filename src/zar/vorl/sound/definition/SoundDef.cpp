@@ -91,7 +91,9 @@ void SoundDef::Describe( TypeBuilder<SoundDef>& type )
         .Attribute<DescriptionAttribute>( "up to there it is heard in full" );
     type.Field( "roll_off_factor", &SoundDef::rollOffFactor )
         .Attribute<DescriptionAttribute>( "how fast it fades beyond" );
-    type.Field( "frames_per_buffer", &SoundDef::framesPerBuffer );
+    type.Field( "frames_per_buffer", &SoundDef::framesPerBuffer )
+        .Attribute<DescriptionAttribute>(
+            "a stream reads twice so many ahead, and a loop with `stop_mode 1` plays them before it ends" );
     type.Field( "limit_period", &SoundDef::limitPeriod )
         .Attribute<DescriptionAttribute>( "above 0, the limit counts those begun within so many seconds" );
     type.Field( "maximum_instance_count", &SoundDef::maximumInstanceCount )

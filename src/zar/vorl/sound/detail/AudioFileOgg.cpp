@@ -67,6 +67,11 @@ AudioFileOgg::AudioFileOgg( SharedPtr<SeekableStream> stream, SharedPtr<AudioFil
     if ( !m_source )
         return;
     const std::int64_t fileSize = MeasureSource();
+    if ( fileSize == 0 ) // it may be being written, and the decoder would look for its last page for ever
+    {
+        m_header = nullptr;
+        return;
+    }
     // What is known already has been looked at.
     const bool isSafe = m_header || AreVorbisHeadersSafe( *m_source );
     if ( !isSafe )

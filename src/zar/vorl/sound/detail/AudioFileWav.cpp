@@ -206,8 +206,6 @@ std::int64_t AudioFileWav::Read( void* buffer, std::int64_t count )
         return 0;
     m_source->Seek( GetWavFileMetadata()->m_audioOffset + m_position, SeekOrigin::Start );
     const std::int64_t retVal = std::max<std::int64_t>( m_source->Read( buffer, bytesCount ), 0 );
-    VORL_ASSERT( retVal > 0 );
-    VORL_ASSERT( retVal == bytesCount );
     m_position += retVal;
     return retVal;
 }

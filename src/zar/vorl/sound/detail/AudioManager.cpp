@@ -87,6 +87,8 @@ SharedPtr<AudioSource> AudioManager::CreateSource( const SharedPtr<const SoundDe
     if ( !CanStart( *definition ) )
         return nullptr;
     const bool isGenerated = callback || definition->IsGenerated();
+    if ( !callback && isGenerated && m_unknownModels.contains( definition->synthModelName ) )
+        return nullptr;
     const UtfString& file = definition->PickEntry();
     return Create( *definition, file,
         [&]
@@ -162,7 +164,10 @@ SharedPtr<AudioSource> AudioManager::MakeGenerated( const SharedPtr<const SoundD
     }
     if ( !callback )
         callback = CreateSynthesizer( *definition, file, parameters );
-    return callback ? m_audio.CreateSourceWithCallback( definition, format, std::move( callback ) ) : nullptr;
+    if ( callback )
+        return m_audio.CreateSourceWithCallback( definition, format, std::move( callback ) );
+    m_unknownModels.insert( definition->synthModelName );
+    return nullptr;
 }
 
 void AudioManager::Precache( const SoundDef& definition )

@@ -65,6 +65,7 @@ private:
     SharedPtr<AudioBufferCache> m_cache; ///< shared with the jobs that fill it
     UnorderedMap<IdString, Vector<SharedPtr<AudioSource>>> m_groups;
     Vector<Start> m_starts;
+    FlatSet<UtfString> m_unknownModels; ///< those that have been told
 };
 
 } // namespace Vorl

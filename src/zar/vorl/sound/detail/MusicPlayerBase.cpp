@@ -144,11 +144,13 @@ void MusicPlayerBase::Update( float seconds )
 
 void MusicPlayerBase::Duck()
 {
-    if ( std::exchange( m_ducked, true ) || IsFading() )
-        return;
-    RestoreVolume();
-    m_savedVolume = GetVolume();
-    ApplyVolume( GetRestingVolume() );
+    if ( !m_ducked && !IsFading() )
+    {
+        RestoreVolume();
+        m_savedVolume = GetVolume();
+        ApplyVolume( std::min( m_savedVolume, m_duckVolume ) );
+    }
+    m_ducked = true;
 }
 
 void MusicPlayerBase::Unduck()

@@ -1,5 +1,6 @@
 #include <vorl/sound/detail/MusicPlayerEmulator.h>
 
+#include <vorl/base/EraseIf.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/sound/AudioAbstract.h>
 #include <vorl/sound/AudioSource.h>
@@ -57,6 +58,11 @@ void MusicPlayerEmulator::Update( float seconds )
     if ( !m_audio )
         return;
     MusicPlayerBase::Update( seconds );
+    if ( m_isRefused && !m_audio->GetLoader().IsRefused( m_trackName ) )
+    {
+        m_isRefused = false;
+        m_needsTrack = m_isOpening = true;
+    }
     if ( m_needsTrack && ( m_state == State::NothingSelected || m_state == State::Playing ) )
         Play();
 }
@@ -79,7 +85,7 @@ void MusicPlayerEmulator::PlayPlaylist( const UtfString& name )
     {
         m_playlistName = std::move( remapped );
         m_needsTrack = true;
-        m_isOpening = false;
+        m_isOpening = m_isRefused = false;
     }
 }
 
@@ -111,7 +117,7 @@ void MusicPlayerEmulator::StartNextTrack()
 {
     // Where no track begins, the next request begins one.
     m_state = State::NothingSelected;
-    m_needsTrack = false;
+    m_needsTrack = m_isRefused = false;
     StopTrack();
     const SharedPtr<const PlaylistDef> playlist = FindPlaylist( m_playlistName );
     if ( !playlist )
@@ -120,13 +126,21 @@ void MusicPlayerEmulator::StartNextTrack()
     if ( tracks.empty() )
         return Assert( "it != playlist.end()" );
     if ( !m_isOpening )
-        m_trackName =
-            tracks[PickOther( tracks.size(), std::ranges::find( tracks, m_trackName ) - tracks.begin() )];
-    m_isOpening = !m_audio->GetLoader().Prepare( m_trackName );
+        m_trackName = PickTrack( tracks );
+    AudioLoader& loader = m_audio->GetLoader();
+    m_isOpening = !loader.Prepare( m_trackName );
     if ( m_isOpening )
     {
         m_needsTrack = true;
         m_state = State::Playing; // it can be faded out already
+        return;
+    }
+    if ( loader.IsRefused( m_trackName ) )
+    {
+        m_isRefused = loader.IsRefused( PickTrack( tracks ) ); // and so are all others
+        m_needsTrack = !m_isRefused;
+        if ( m_needsTrack )
+            m_state = State::Playing;
         return;
     }
 
@@ -136,21 +150,23 @@ void MusicPlayerEmulator::StartNextTrack()
     m_track = m_manager->CreateSourceCopy( definition, definition->PickEntry() );
     if ( !m_track )
         return;
-    m_track->SetStoppedCallback( [this]( const AudioSource& source ) { OnTrackEnded( source ); } );
+    m_track->SetStoppedCallback( [this]( AudioSource& ) { OnTrackEnded(); } );
     SoundLog( "SND|Music play: ", m_trackName, " of '", m_playlistName, "' playlist." );
     if ( m_audio->Play( m_track, SoundLibrary::s_musicSubmix, 0, 0 ) == AudioAbstract::PlayResult::Started )
         m_state = State::Playing;
 }
 
-void MusicPlayerEmulator::OnTrackEnded( const AudioSource& source )
+/// At random, but not the last one, nor one that cannot be read while there are others.
+UtfString MusicPlayerEmulator::PickTrack( const Vector<UtfString>& tracks ) const
 {
-    // One that could not be read at all would be tried again in every frame.
-    if ( source.HasReadError() && source.GetPosition() == 0 )
-    {
-        if ( m_state == State::Playing )
-            m_state = State::NothingSelected;
-        return;
-    }
+    Vector<UtfString> readable = tracks;
+    EraseIf( readable, [this]( const UtfString& track ) { return m_audio->GetLoader().IsRefused( track ); } );
+    const Vector<UtfString>& choice = readable.empty() ? tracks : readable;
+    return choice[PickOther( choice.size(), std::ranges::find( choice, m_trackName ) - choice.begin() )];
+}
+
+void MusicPlayerEmulator::OnTrackEnded()
+{
     m_needsTrack = true;
     SoundLog( "SND|Music restart." );
 }

@@ -10,7 +10,8 @@ class AudioManager;
 class AudioSource;
 
 /// The music player that streams its tracks like any other sound. The loader's worker looks at a new file first, which
-/// takes longer than a frame. When the next track cannot be opened, it is silent until the next request.
+/// takes longer than a frame. Tracks that cannot be read are passed over. When none is left, it is silent until the
+/// next request, or until the file of the last one has changed.
 class MusicPlayerEmulator final : public MusicPlayerBase
 {
 public:
@@ -35,8 +36,9 @@ private:
 
     bool HasTrack() const;
     void StartNextTrack();
+    UtfString PickTrack( const Vector<UtfString>& tracks ) const;
     void StopTrack();
-    void OnTrackEnded( const AudioSource& source );
+    void OnTrackEnded();
 
     AudioManager* m_manager; ///< both are null after Detach
     AudioAbstract* m_audio;
@@ -46,6 +48,7 @@ private:
     std::uint32_t m_requests = 0;
     bool m_needsTrack = false;
     bool m_isOpening = false; ///< the track that is needed has been chosen
+    bool m_isRefused = false; ///< the track that was needed cannot be read
 };
 
 } // namespace Vorl

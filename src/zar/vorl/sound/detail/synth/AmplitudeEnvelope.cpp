@@ -31,7 +31,10 @@ void AmplitudeEnvelope::Apply( AudioBuffer& buffer )
     if ( !m_enabled || buffer.GetFrameCount() == 0 )
         return;
     if ( buffer.GetFormat().channels != 1 || buffer.GetFormat().bitdepth != 16 )
+    {
+        m_enabled = false;
         return Assert( "Error: invalid channels count, sorry... " );
+    }
 
     if ( m_stage == Stage::Idle )
     {

@@ -221,7 +221,8 @@ AudioXAudio2::Submix* AudioXAudio2::FindSubmix( UtfStringView name, std::size_t 
     for ( std::size_t index = first; index < m_submixes.size(); ++index )
         if ( m_submixes[index].name == name )
             return &m_submixes[index];
-    Assert( Message( "Error: invalid submix name: ", name ) );
+    if ( m_unknownSubmixes.insert( UtfString( name ) ).second )
+        Assert( Message( "Error: invalid submix name: ", name ) );
     return nullptr;
 }
 

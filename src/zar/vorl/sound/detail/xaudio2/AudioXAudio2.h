@@ -63,7 +63,7 @@ private:
     void CreateSubmixes(
         const AudioGraphNode& parent, XAudio2::IXAudio2Voice* parentVoice, std::uint32_t depth );
 
-    /// Null, after a report, for a name that none has from the first index on.
+    /// Null, after one report, for a name that none has from the first index on.
     Submix* FindSubmix( UtfStringView name, std::size_t first = 0 );
 
     void SetFactor( UtfStringView name, float Submix::*factor, float volume );
@@ -75,6 +75,7 @@ private:
     EngineCallback m_engineCallback;
     UniquePtr<MMNotificationClient> m_notificationClient;
     Vector<Submix> m_submixes; ///< by their indices, so the master is the first
+    FlatSet<UtfString> m_unknownSubmixes;
 };
 
 } // namespace Vorl
