@@ -16,7 +16,7 @@
 /// A resource manager over a folder of its own, without a render system.
 struct MaterialFixture : testing::Test
 {
-    ~MaterialFixture() override { manager.Shutdown(); }
+    void TearDown() override { manager.Shutdown(); } // while those who listen to it are whole
 
     void Start()
     {

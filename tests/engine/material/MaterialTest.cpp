@@ -48,8 +48,6 @@ struct Materials
         Write( "stone.material", MakeMaterial( "stone", cStonePass ) );
     }
 
-    ~Materials() override { manager.Shutdown(); }
-
     void OnResourceLoaded( const SharedPtr<Resource>& ) override { ++loaded; }
 
     void OnResourceReplaced( const SharedPtr<Resource>&, const SharedPtr<Resource>& ) override { ++replaced; }
