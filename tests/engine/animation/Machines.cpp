@@ -45,7 +45,6 @@ TEST_F( Machines, ConditionsPassInTheirFrame )
         { count( 0, 4 ), 1 }, { count( 1, 3 ), 1 }, { count( 2, 3 ), cNever }, { count( 2, 2 ), 1 },
         { count( 3, 3 ), 1 }, { count( 4, 3 ), 1 }, { count( 5, 3 ), cNever }, { count( 6, 3 ), cNever },
         { Condition( "FloatParam", "param gust; compare_value 1" ), 1 },
-        { Condition( "FloatParam", "param count; compare_value 9" ), cNever },
         { Condition( "IntParam", "param idle; cmp 4; compare_value 2" ), 1 },
         { Condition( "IntParam", "param nothing; cmp 5" ), cNever },
         { Condition( "BoolParam", "param count; cmp 4; compare_value 1" ), 1 },
@@ -56,6 +55,7 @@ TEST_F( Machines, ConditionsPassInTheirFrame )
                                   std::to_string( std::uint32_t( Vorl::GetTypeHash<int>() ) ) +
                                   "; value 3 }" ),
             1 },
+        { Condition( "Param", "param count; cmp 4; value { type_hash bool; value 1 }" ), 1 },
         { Condition( "And", both ), 4 }, { Condition( "Or", both ), 1 },
         { Condition( "MarkerReached", "marker_name b" ), 7 }, { Condition( "State", "condition 1" ), 9 },
         { "AnimationStateActiveCondition { layer_name base; state_name ramp }", 1 },
@@ -176,6 +176,12 @@ TEST_F( Machines, ResumeAmongStatesOfOneNameAndWithTheMarkerJustPassed )
     EXPECT_TRUE( running->FindLayer( "base" )->GetCurrentState()->isCompleted );
     Resume( running->Capture() );
     EXPECT_EQ( Run( 1 ), 9 );
+
+    ASSERT_TRUE( Start( Layer( "base", States( Reference( "other", "in" ) ) ) +
+                        Layer( "other", States( Node( "Entry", "in" ) + cFiveAndNine, Way( 0, 2 ) ) ) ) );
+    Run( 1 );
+    Resume( running->Capture() );
+    EXPECT_EQ( GetPath(), "base/ref/nine" );
 }
 
 TEST_F( Machines, WaysThatLeadNowhereAreTold )
@@ -220,6 +226,8 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
     { return Layer( "base", States( cFiveAndNine, Way( 0, 1, "condition {" + condition + "}" ) ) ); };
     const auto isSet = []( const string& parameter )
     { return Condition( "BoolParam", "param " + parameter + "; cmp 4; compare_value 1" ); };
+    const Wired neutral = { "GetNeutralPose" };
+    const Wired goal = { "GetVectorParam", "param_name goal" };
     string doubling = Node( "GetNeutralPose", "0" );
     string asking = "BoolParamDecl { param_name p0; default 1 }";
     for ( int i = 0; i < 40; ++i )
@@ -240,8 +248,9 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
         { leadingTo( Node( "StateMachine", "round", States( Node( "Exit", "exit" ) ) ), Way( 1, 1 ) ), "" },
         { above( "start_node_idx 7;" + States( cFiveAndNine ) ), "" },
         { above( "bone_group tail;" + States( Motion( "nine", "nine" ) ) ), "" },
-        { above( States( Tree( { "LookAt", "ik_bone tail" } ) ) ), "" },
-        { above( States( Tree( { "MoveTo", "ik_bone root" } ) ) ), "" },
+        { above( States( Tree( { "LookAt", "ik_bone tail", { goal } } ) ) ), "" },
+        { above( States( Tree( { "MoveTo", "ik_bone root", { goal } } ) ) ), "" },
+        { above( "blend_type 1;" + States( Tree( { "MakeTransform", "bone_name tail" } ) ) ), "" },
         { above( States( Node( "PoseReference", "echo", "reference_layer upper" ) ) ), "" },
         { above( States( Node( "BlendTree", "tree",
               "end_node_idx 0; eval_node_vec {" +
@@ -250,12 +259,17 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
             "" },
         { above( States( Node( "BlendTree", "tree", "end_node_idx 40; eval_node_vec {" + doubling + "}" ) ) ),
             "" },
+        { above( States( Tree( { "PlayAnim", "anim_name ramp" } ) ) ), "" },
+        { above( States( Tree( { "PlayAnim", "anim_name ramp", { neutral } } ) ) ), "" },
+        { above( States( Tree( { "AddTwoPose", "", { neutral, neutral, neutral } } ) ) ), "" },
+        { above( States( Tree( Number( 1 ) ) ) ), "" },
         { above( States( Motion( "five", "five", "blend_function_holder { funtion_type 6 }" ) ) ), "" },
         { Layer( "base", States( cFiveAndNine, Way( 1, 0, "blend_function_type 70" ) ) ), "" },
         { when( Condition( "FloatParam", "param given; cmp 5" ) ), "FloatParamDecl { param_name given }" },
-        { when( isSet( "p40" ) ), asking },
+        { when( Condition( "FloatParam", "param given; cmp 5" ) ), "" }, { when( isSet( "p40" ) ), asking },
         { when( isSet( "go" ) ), "ConditionalParamDecl { param_name go }" },
-        { when( isSet( "go" ) ), "StringMapperParamDecl { param_name go; observed_param_name go }" } };
+        { when( Condition( "StringParam", "param go" ) ),
+            "StringMapperParamDecl { param_name go; observed_param_name go }" } };
     for ( const auto& [layers, declarations] : cases )
     {
         SCOPED_TRACE( layers + declarations );

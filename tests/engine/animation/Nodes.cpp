@@ -98,6 +98,7 @@ TEST_F( Nodes, PlayTheirWindowEitherWayAndReportOnlyTheMarkersPassed )
         { Tree( Play( "start_marker b", Number( 1 ), "PlayMarkedAnim" ) ), 3, 0.875f, "bb" },
         { Motion( "part", "ramp", "start_time 0.375; end_time 0.625" ), 5, 0.5f, "" },
         { Motion( "back", "ramp", "speed -2; loop 0" ), 9, 0, "ba", true },
+        { Motion( "fast", "ramp", "speed 20" ), 1, 0.5f, "ababa" },
         { Motion( "single", "five", "loop 0" ), 1, 5, "", true }, { Motion( "single", "five" ), 3, 5, "" } };
 
     for ( const auto& played : cases )
@@ -136,6 +137,14 @@ TEST_F( Nodes, OutliveANumberThatIsNone )
         EXPECT_EQ( Run( 0 ), expected );
         EXPECT_EQ( reports.TakeAssertions().size(), 1u );
     }
+}
+
+TEST_F( Nodes, WithoutAValueGiveNoPoseWhichIsLoggedOnce )
+{
+    ASSERT_TRUE( StartStates( Tree( Play( "", { "GetFloatParam", "param_name gusst" } ) ) ) );
+    reports.TakeLines();
+    Run( 3 );
+    EXPECT_THAT( reports.TakeLines(), testing::ElementsAre( testing::HasSubstr( "no pose" ) ) );
 }
 
 TEST_F( Nodes, BringABoneToItsGoalInEveryFrame )

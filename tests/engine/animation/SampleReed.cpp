@@ -217,6 +217,9 @@ TEST_F( SampleReed, FollowsTheAnimationsThatItDescribesWhenTheyChange )
         Run( 1 );
         EXPECT_FLOAT_EQ( getPhase( animation.animName.c_str() ), expected ) << expected;
     }
+    world.RemoveComponents<AnimationDesc>( reed );
+    Run( 1 );
+    EXPECT_EQ( getPhase( "nod" ), -1 );
 }
 
 TEST_F( SampleReed, AMisspeltAnimationOrBoneIsToldOnce )

@@ -65,6 +65,18 @@ struct StateMachines : BlueprintTest
         return ent;
     }
 
+    Entity StartInCode( UniquePtr<GameplayState> state )
+    {
+        StateMachineComponent component;
+        component.machine = MakeShared<GameplayStateMachine>();
+        state->id = 7;
+        component.machine->AddState( std::move( state ) );
+        component.machine->SetCurrentState( 7 );
+        const Entity ent = world.CreateEntity();
+        world.AddComponent( ent, std::move( component ) );
+        return ent;
+    }
+
     void Run( int frames )
     {
         for ( int i = 0; i < frames; ++i )
@@ -217,16 +229,27 @@ TEST_F( StateMachines, AStateMayRemoveItsOwnEntity )
         void OnExecute( float ) override { static_cast<World*>( ownerContext )->RemoveEntity( owner ); }
     };
 
-    const Entity ent = world.CreateEntity();
-    StateMachineComponent component;
-    component.machine = MakeShared<GameplayStateMachine>();
-    auto state = MakeUnique<Leaving>();
-    state->id = 7;
-    component.machine->AddState( std::move( state ) );
-    component.machine->SetCurrentState( 7 );
-    world.AddComponent( ent, std::move( component ) );
+    const Entity ent = StartInCode( MakeUnique<Leaving>() );
     Run( 3 );
     EXPECT_FALSE( world.IsAlive( ent ) );
+}
+
+TEST_F( StateMachines, AStateThatThrowsStopsNoOther )
+{
+    struct Failing : GameplayState
+    {
+        void OnExecute( float ) override { throw std::runtime_error( "no way" ); }
+    };
+
+    const Entity ents[] = { StartInCode( MakeUnique<NotingState>() ), StartInCode( MakeUnique<Failing>() ),
+        StartInCode( MakeUnique<NotingState>() ) };
+    Run( 2 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no way" ) ) );
+    for ( const Entity ent : { ents[0], ents[2] } )
+        EXPECT_EQ( dynamic_cast<NotingState&>(
+                       *world.GetComponent<StateMachineComponent>( ent )->machine->GetState( 7 ) )
+                       .notes,
+            "+." );
 }
 
 /// A game's own function for scripts.

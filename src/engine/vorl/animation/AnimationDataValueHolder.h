@@ -13,7 +13,11 @@ class TypeBuilder;
 /// The value of a parameter or a wire. Nothing is ever converted; texts and poses cannot be stored.
 struct AnimationDataValueHolder
 {
+    static constexpr const char* cKinds[] = { "bool", "int", "float", "text", "vector", "pose" };
+
     Variant<bool, int, float, UtfString, Math::Vector3, PoseHandle> value = false;
+
+    const char* GetKind() const { return cKinds[value.index() - 1]; }
 
     static void Describe( TypeBuilder<AnimationDataValueHolder>& type );
 };

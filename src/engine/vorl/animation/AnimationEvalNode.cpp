@@ -28,9 +28,41 @@ float AnimationEvalNode::KeepIfFinite( float& stored, float value ) const
     return stored;
 }
 
+void AnimationEvalNode::TellOfKind( std::size_t input, const AnimationDataValueHolder& given ) const
+{
+    const EvalSlot& slot = GetInputSlots()[input];
+    ReportFault( Message( "its input '", slot.name, "' takes the kind ",
+        AnimationDataValueHolder::cKinds[slot.kind], ", but gets the kind ", given.GetKind() )
+                     .View() );
+}
+
+void AnimationEvalNode::CheckWires() const
+{
+    const Slots inputs = GetInputSlots();
+    if ( dependencies.size() > inputs.size() )
+        ReportFault(
+            Message( "it has ", dependencies.size(), " wires for ", inputs.size(), " inputs" ).View() );
+    for ( std::size_t i = dependencies.size(); i < inputs.size(); ++i )
+        if ( !inputs[i].isOptional )
+            ReportFault( Message( "its input '", inputs[i].name, "' has no wire" ).View() );
+}
+
+std::string ExplainSlots( std::span<const EvalSlot> slots )
+{
+    constexpr auto& kinds = AnimationDataValueHolder::cKinds;
+    std::string text = std::string( "Gives a " ) + kinds[slots[0].kind] + ".";
+    for ( const EvalSlot& input : slots.subspan( 1 ) )
+        text += std::string( &input == &slots[1] ? " Its wires, in this order: `" : ", `" ) + input.name +
+                "` (" + kinds[input.kind] + ( input.isOptional ? ", if any)" : ")" );
+    return text + ( slots.size() > 1 ? "." : "" );
+}
+
 void AnimationEvalNode::EvalNodeDependency::Describe( TypeBuilder<EvalNodeDependency>& type )
 {
-    type.RestIsRunTime().Field( "src_node_idx", &EvalNodeDependency::sourceIndex );
+    Explain( type, "A wire from another node of the tree. The first one feeds the first input, and so on." );
+    type.RestIsRunTime()
+        .Field( "src_node_idx", &EvalNodeDependency::sourceIndex )
+        .Attribute<DescriptionAttribute>( "the place of that node, from 0" );
     type.Field( "src_slot", &EvalNodeDependency::sourceSlot );
     type.Field( "dst_slot", &EvalNodeDependency::destinationSlot );
 }
@@ -53,6 +85,11 @@ struct AnimationEndNode : EvalNodeOf<AnimationEndNode>
     Slots GetInputSlots() const override { return cSlots; }
 
     EvalValue Evaluate( const EvalContext& context ) const override { return Pull( context, 0 ); }
+
+    static void AddFields( TypeBuilder<AnimationEndNode>& type )
+    {
+        Explain( type, "Gives what its one wire brings, a pose." );
+    }
 };
 
 /// The state whose pose is computed by nodes.
@@ -154,15 +191,19 @@ struct AnimationBlendTreeNode : EvalNodeOf<AnimationBlendTreeNode>
                 node.evaluationCount =
                     std::min( node.evaluationCount + wire.source->evaluationCount, cMaxEvaluations + 1 );
         }
+        node.CheckWires();
         progress[index] = Progress::Done;
     }
 
     static void AddFields( TypeBuilder<AnimationBlendTreeNode>& type )
     {
+        Explain( type, "A state whose pose is computed by nodes, which wires feed." );
         type.Field( "eval_node_vec", &AnimationBlendTreeNode::nodes )
             .Attribute<HiddenFieldAttribute>()
             .Serializer<&SerializeFullList<decltype( nodes )>>();
-        type.Field( "end_node_idx", &AnimationBlendTreeNode::endIndex ).Attribute<HiddenFieldAttribute>();
+        type.Field( "end_node_idx", &AnimationBlendTreeNode::endIndex )
+            .Attribute<HiddenFieldAttribute>()
+            .Attribute<DescriptionAttribute>( "place in that list, from 0, of the node that gives the pose" );
     }
 };
 
@@ -172,9 +213,14 @@ void AnimationBlendTreeNode::UpdatePose( AnimationRuntimeState& state, float tim
 {
     EvalValue value = Evaluate( { state, timeStep, state.layer->GetGraph().GetPose() } );
     if ( const PoseHandle* pose = GetIf<PoseHandle>( value ) )
-        std::swap( state.pose, **pose );
-    else
-        state.pose.Clear();
+        return std::swap( state.pose, **pose );
+    if ( value )
+        ReportFault( Message( "it gives a ", value->GetKind(), " in place of a pose" ).View() );
+    else if ( end )
+        ReportFault(
+            "it gives no pose: a node lacks an input, a parameter its value, or the skeleton the animation",
+            true );
+    state.pose.Clear();
 }
 
 static const bool s_filed = FileTypes<AnimationEvalNode::EvalNodeDependency, AnimationEvalNode,

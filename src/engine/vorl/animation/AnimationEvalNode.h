@@ -1,8 +1,10 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include <vorl/animation/AnimationRuntimeLayer.h>
+#include <vorl/reflection/Explain.h>
 
 namespace Vorl
 {
@@ -21,6 +23,7 @@ struct EvalSlot
 
     Kind kind;
     const char* name;
+    bool isOptional = false; ///< an input that may lack its wire
 };
 
 struct EvalContext
@@ -70,6 +73,9 @@ public:
     virtual Slots GetOutputSlots() const = 0;
     virtual Slots GetInputSlots() const = 0;
 
+    /// Reports an input without a wire, or a wire without an input.
+    void CheckWires() const;
+
     /// How many numbers it remembers for each entity, at most four.
     virtual int GetMemorySize() const { return 0; }
 
@@ -89,13 +95,18 @@ protected:
         return source ? source->Evaluate( context ) : EvalValue();
     }
 
+    /// A value of another kind is reported, and counts as none.
     template<class T>
     Optional<T> PullAs( const EvalContext& context, std::size_t input ) const
     {
         EvalValue value = Pull( context, input );
         T* const held = GetIf<T>( value );
+        if ( value && !held )
+            TellOfKind( input, *value );
         return held ? Optional<T>( std::move( *held ) ) : std::nullopt;
     }
+
+    void TellOfKind( std::size_t input, const AnimationDataValueHolder& given ) const;
 
     float* Remember( const EvalContext& context, float initial = 0 ) const
     {
@@ -105,6 +116,9 @@ protected:
     /// Stores a number if it is finite, else reports it. Answers what is stored.
     float KeepIfFinite( float& stored, float value ) const;
 };
+
+/// In words, for whoever writes a graph by hand: the output, then the inputs.
+std::string ExplainSlots( std::span<const EvalSlot> slots );
 
 /// The base of a node that lists `cSlots`: its output, then its inputs.
 template<class Self, class Parent = AnimationEvalNode, int memorySize = 0>
@@ -120,6 +134,8 @@ struct EvalNodeOf : SelfAware<Self, Parent>
 
     static void Describe( TypeBuilder<Self>& type )
     {
+        static const std::string s_explanation = ExplainSlots( Self::cSlots );
+        Explain( type, s_explanation.c_str() );
         type.template Base<Parent>();
         Self::AddFields( type );
     }

@@ -22,14 +22,18 @@ void AnimationStateNode::LinkTo( AnimationGraph& graph )
         graph.animationNames.push_back( animation );
 }
 
-void AnimationStateNode::ReportFault( UtfStringView fault ) const
+void AnimationStateNode::ReportFault( UtfStringView fault, bool mayBeIntended ) const
 {
     if ( !m_fault.IsNew() )
         return;
     Message text( GetTypeName(), " '", GetName(), "'" );
     if ( m_graph && !m_graph->GetName().empty() )
         text.Append( " of the graph ", m_graph->GetName() );
-    Assert( text.Append( ": ", fault ) );
+    text.Append( ": ", fault );
+    if ( mayBeIntended )
+        LogWithLocation( text );
+    else
+        Assert( text );
 }
 
 void AnimationNodeMetaData::Describe( TypeBuilder<AnimationNodeMetaData>& type )

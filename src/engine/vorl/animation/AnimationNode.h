@@ -89,8 +89,8 @@ public:
 
     virtual const UtfString& GetName() const;
 
-    /// Reports the first fault of this node.
-    void ReportFault( UtfStringView fault ) const;
+    /// Reports the first fault of this node, or only logs it.
+    void ReportFault( UtfStringView fault, bool mayBeIntended = false ) const;
 
     static void Describe( TypeBuilder<AnimationStateNode>& type );
 

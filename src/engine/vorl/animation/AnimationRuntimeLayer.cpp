@@ -83,6 +83,18 @@ EvalValue AnimationRuntimeLayer::GetParam( StringHash name )
     return value;
 }
 
+void AnimationRuntimeLayer::TellOfKind(
+    IdString name, const AnimationDataValueHolder& given, const AnimationDataValueHolder& compared ) const
+{
+    const AnimationGraph::ParamDecl* const declaration =
+        m_graph.GetDefinition()->FindParamDecl( name.GetStringHash() );
+    // One of the wanted kind has told it already.
+    if ( !declaration || declaration->dataType + 1 != int( compared.value.index() ) )
+        m_definition.ReportFault( Message( "the parameter '", name.GetString(), "' is of the kind ",
+            given.GetKind(), ", but is compared with one of the kind ", compared.GetKind() )
+                                      .View() );
+}
+
 AnimationRuntimeState* AnimationRuntimeLayer::Enter( const AnimationStateNode& node )
 {
     if ( std::ranges::count( m_entering, &node ) > 0 )

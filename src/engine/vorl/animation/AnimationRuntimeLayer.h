@@ -35,6 +35,10 @@ public:
     /// The entity's value, else that of the declaration, else none.
     EvalValue GetParam( StringHash name );
 
+    /// Reports a parameter whose value is of another kind than what it is compared with.
+    void TellOfKind( IdString name, const AnimationDataValueHolder& given,
+        const AnimationDataValueHolder& compared ) const;
+
     /// Advances the layer, and puts it onto the pose of those below.
     void Update( float seconds, BoneTransforms& pose );
 

@@ -68,12 +68,19 @@ struct AnimationParamTransitionConditionBase : SelfAware<AnimationParamTransitio
     IdString param;
     int cmp = 0;
 
+    /// Whether the parameter compares with a value as asked. Entities have no bools, but whole numbers for them.
     template<class T>
-    bool Compare( const T* left, const T* right ) const
+    bool CompareWith( State state, const T& compared ) const
     {
-        if ( !left || !right )
+        EvalValue value = state->layer->GetParam( param.GetStringHash() );
+        if ( const int* number = GetIf<int>( value ); number && std::is_same_v<T, bool> )
+            value = MakeEvalValue( *number != 0 );
+        const T* const given = GetIf<T>( value );
+        if ( value && !given )
+            state->layer->TellOfKind( param, *value, { compared } );
+        if ( !given )
             return false;
-        const auto order = *left <=> *right;
+        const auto order = *given <=> compared;
         const bool results[] = {
             ( order < 0 ), order <= 0, ( order > 0 ), order >= 0, order == 0, order != 0 };
         return std::size_t( cmp ) < std::size( results ) && results[cmp];
@@ -98,13 +105,7 @@ struct TypedParamCondition : SelfAware<Self, ParamCondition>
 {
     T compareValue{};
 
-    bool Evaluate( State state ) const override
-    {
-        EvalValue value = state->layer->GetParam( this->param.GetStringHash() );
-        if ( const int* number = GetIf<int>( value ); number && std::is_same_v<T, bool> )
-            value = MakeEvalValue( *number != 0 );
-        return this->Compare( GetIf<T>( value ), &compareValue );
-    }
+    bool Evaluate( State state ) const override { return this->CompareWith( state, compareValue ); }
 
     static void Describe( TypeBuilder<Self>& type )
     {
@@ -137,9 +138,11 @@ struct AnimationParamTransitionCondition : SelfAware<AnimationParamTransitionCon
 
     bool Evaluate( State state ) const override
     {
-        EvalValue given = state->layer->GetParam( param.GetStringHash() );
         const auto passes = [&]<class T>( T )
-        { return Compare( GetIf<T>( given ), std::get_if<T>( &value.value ) ); };
+        {
+            const T* const compared = std::get_if<T>( &value.value );
+            return compared && CompareWith( state, *compared );
+        };
         return passes( bool() ) || passes( int() ) || passes( float() );
     }
 

@@ -20,7 +20,7 @@ using Math::Vector3;
 struct AnimationMakeTransformNode : EvalNodeOf<AnimationMakeTransformNode>
 {
     static constexpr EvalSlot cSlots[] = {
-        { POSE, "pose" }, { VECTOR, "pos" }, { VECTOR, "rot" }, { VECTOR, "scale" } };
+        { POSE, "pose" }, { VECTOR, "pos", true }, { VECTOR, "rot", true }, { VECTOR, "scale", true } };
     IdString boneName;
 
     EvalValue Evaluate( const EvalContext& context ) const override
@@ -45,6 +45,8 @@ struct AnimationMakeTransformNode : EvalNodeOf<AnimationMakeTransformNode>
             else
                 ReportFault( "its input is not a number" );
         }
+        else
+            ReportFault( Message( "there is no bone ", boneName.GetString() ).View() );
         return MakeEvalValue( std::move( pose ) );
     }
 

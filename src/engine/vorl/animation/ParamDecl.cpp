@@ -34,8 +34,6 @@ enum DataType
     COMPUTED = 6
 };
 
-constexpr const char* cKindNames[] = { "bool", "int", "float", "text", "vector" };
-
 template<class Self, class T, DataType kind>
 struct DeclWithDefault : SelfAware<Self, ParamDecl>
 {
@@ -149,11 +147,12 @@ struct ConditionalParamDecl : DeclWithDefault<ConditionalParamDecl, bool, COMPUT
 void ParamDecl::CheckKind( std::size_t kind, const AnimationRuntimeLayer& layer ) const
 {
     const std::size_t declared = dataType;
-    const std::size_t wanted = declared == BOOL ? INTEGER : declared; // entities have no bools
-    if ( kind != wanted && declared < std::size( cKindNames ) && kind < std::size( cKindNames ) )
-        ReportFault( layer, Message( "is declared as ", cKindNames[declared], ", but the entity's value is ",
-                                cKindNames[kind] )
-                                .View() );
+    const std::size_t wanted = declared == BOOL ? std::size_t( INTEGER ) : declared; // entities have no bools
+    constexpr auto& kinds = AnimationDataValueHolder::cKinds;
+    if ( kind != wanted && declared <= VECTOR3 && kind <= VECTOR3 )
+        ReportFault(
+            layer, Message( "is declared as ", kinds[declared], ", but the entity's value is ", kinds[kind] )
+                       .View() );
 }
 
 void ParamDecl::ReportFault( const AnimationRuntimeLayer& layer, UtfStringView fault ) const

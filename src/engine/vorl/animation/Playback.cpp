@@ -5,6 +5,9 @@
 namespace Vorl
 {
 
+/// How often the markers of a short animation count that is played several times within a frame.
+static constexpr float cMaxLoops = 100;
+
 void Playback::Play(
     float& position, float step, AnimationRuntimeState& state, SkeletonAnimablePose& pose ) const
 {
@@ -37,7 +40,11 @@ void Playback::Play(
         passMarkers( from, position, isFirst );
         if ( isOver && isLooped )
         {
-            position = opening + std::fmod( to - closing, length );
+            const float rest = std::fmod( to - closing, length );
+            const float loops = std::min( std::abs( to - closing - rest ) / length, cMaxLoops );
+            for ( int i = 0; i < std::lround( loops ); ++i )
+                passMarkers( opening, closing, true );
+            position = opening + rest;
             passMarkers( opening, position, true );
         }
         state.isCompleted |= isOver && !isLooped;

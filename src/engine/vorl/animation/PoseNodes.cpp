@@ -31,7 +31,8 @@ struct AnimationGetNeutralPoseNode : EvalNodeOf<AnimationGetNeutralPoseNode>
 
 struct AnimationGetAnimPoseNode : EvalNodeOf<AnimationGetAnimPoseNode>
 {
-    static constexpr EvalSlot cSlots[] = { { POSE, "pose" }, { FLOAT, "t" }, { STRING, "anim(opt)" } };
+    static constexpr EvalSlot cSlots[] = {
+        { POSE, "pose" }, { FLOAT, "t", true }, { STRING, "anim(opt)", true } };
     IdString animName;
     float time = 0;
     bool mirror = false;
@@ -61,7 +62,7 @@ struct AnimationGetAnimPoseNode : EvalNodeOf<AnimationGetAnimPoseNode>
 
 struct AnimationGetAnimKeyFrameNode : EvalNodeOf<AnimationGetAnimKeyFrameNode>
 {
-    static constexpr EvalSlot cSlots[] = { { POSE, "pose" }, { INTEGER, "i" } };
+    static constexpr EvalSlot cSlots[] = { { POSE, "pose" }, { INTEGER, "i", true } };
     IdString animName;
     int defaultKeyFrame = 0;
 

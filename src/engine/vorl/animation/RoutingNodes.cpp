@@ -91,7 +91,10 @@ struct AnimationStateReferenceNode : SelfAware<AnimationStateReferenceNode, Anim
         const AnimationRuntimeLayer& layer, UtfStringView name ) const override
     {
         const AnimationGraphLayer* const other = layer.GetGraph().GetDefinition()->FindLayer( layerName );
-        return other && stateName == name ? other->FindNext( layer, name ) : nullptr;
+        const AnimationStateNode* const target = other ? other->FindNext( layer, stateName ) : nullptr;
+        if ( dynamic_cast<const AnimationEntryNode*>( target ) && name != stateName )
+            return other->FindNext( layer, name ); // to which the entry has handed over
+        return name == stateName ? target : nullptr;
     }
 
     AnimationRuntimeState* CreateRuntimeState( AnimationRuntimeLayer& layer ) const override

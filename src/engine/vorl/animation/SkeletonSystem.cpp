@@ -176,14 +176,21 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
         }
     }
 
+    /// An entity that has lost its description plays no more.
+    const AnimationDesc* FindAnimations( Entity ent, bool hasGraph )
+    {
+        static const AnimationDesc s_none;
+        const auto* const animations = GetWorld().GetComponent<const AnimationDesc>( ent );
+        return animations || !hasGraph ? animations : &s_none;
+    }
+
     void CheckGraph(
         Entity ent, AnimationGraphComponent& component, const SharedPtr<const Skeleton>& skeleton )
     {
         const IdString name = component.desc.animation_graph_name;
         const AnimationRuntimeGraph* const old = component.running.get();
         const AnimationGraph* const named = name.IsEmpty() ? nullptr : m_graphs.Get( name ).get();
-        const auto* const animations =
-            name.IsEmpty() ? GetWorld().GetComponent<const AnimationDesc>( ent ) : nullptr;
+        const AnimationDesc* const animations = name.IsEmpty() ? FindAnimations( ent, old ) : nullptr;
         if ( !skeleton || ( !named && !animations ) )
             return;
         if ( old && old->GetSkeleton() == skeleton &&

@@ -108,6 +108,8 @@ struct VectorNodeOf : EvalNodeOf<Self>
             const float* const number = GetIf<float>( value );
             arePresent &= value.has_value();
             areNumbers &= number != nullptr;
+            if ( value && !number )
+                this->TellOfKind( i, *value );
             numbers[i] = number ? *number : 0;
         }
         return arePresent ? MakeEvalValue( areNumbers ? Self::Compute( numbers ) : Vector3() ) : EvalValue();

@@ -152,6 +152,19 @@ void StateMachineSystem::Listen( Entity ent, Run& run )
     lua_pop( lua, 1 );
 }
 
+/// What a state throws is reported, and all other machines go on.
+static void UpdateInCode( StateMachine& machine, float seconds )
+{
+    try
+    {
+        machine.Update( seconds );
+    }
+    catch ( const std::exception& exception )
+    {
+        Assert( Message( "The state '", machine.GetCurrentState(), "' failed: ", exception.what() ) );
+    }
+}
+
 void StateMachineSystem::Update( float deltaTime )
 {
     World& world = GetWorld();
@@ -188,7 +201,7 @@ void StateMachineSystem::Update( float deltaTime )
             const SharedPtr<StateMachine> machine = component->machine;
             if ( auto* const owned = dynamic_cast<GameplayStateMachine*>( machine.get() ) )
                 owned->SetOwner( ent, &world );
-            machine->Update( deltaTime );
+            UpdateInCode( *machine, deltaTime );
         }
 }
 
