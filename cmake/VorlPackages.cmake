@@ -31,7 +31,7 @@ vorl_package( freetype PKGCONFIG freetype2 )
 vorl_package( fontconfig PKGCONFIG fontconfig )
 vorl_package( stb PKGCONFIG stb )
 vorl_package( alsa PKGCONFIG alsa )
-vorl_package( vorbis PKGCONFIG vorbisfile )
+vorl_package( vorbis PKGCONFIG vorbisfile LIBRARIES ogg )
 vorl_package( theora PKGCONFIG theoradec LIBRARIES ogg )
 vorl_package( theoraenc PKGCONFIG theoraenc LIBRARIES theoradec ogg ) # tests make their own videos
 vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make their own sound files

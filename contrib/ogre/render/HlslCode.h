@@ -47,8 +47,9 @@ struct HlslCode
     };
 
     std::string bytes;
-    std::uint64_t hash = 0; ///< of the bytes
-    BindingCounts bindings; ///< none for a library
+    std::uint64_t hash = 0;         ///< of the bytes
+    BindingCounts bindings;         ///< none for a library
+    std::uint32_t texturesRead = 0; ///< a bit for each unit
 
     // Of a program that draws.
     std::vector<Parameter> inputs;

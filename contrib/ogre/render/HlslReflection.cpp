@@ -164,6 +164,8 @@ private:
                     counts.*counted ? std::min( firsts.*counted, binding.BindPoint ) : binding.BindPoint;
                 counts.*counted =
                     std::max( counts.*counted, binding.BindPoint + std::max( binding.BindCount, 1u ) );
+                if ( counted == &BindingCounts::textures )
+                    noteTextures( binding );
             }
             if ( withConstants && binding.Type == D3D_SIT_CBUFFER && binding.BindPoint == 0 &&
                  ( !constants || binding.Space < constants->Space ) )
@@ -187,6 +189,14 @@ private:
             std::max( counts.textures, counts.textureUavs ) <= RenderContext::cTextureUnits ? S_OK : E_FAIL,
             "There are not enough texture units for" );
         return counts;
+    }
+
+    void noteTextures( const D3D12_SHADER_INPUT_BIND_DESC& binding )
+    {
+        const UINT end = std::min(
+            binding.BindPoint + std::max( binding.BindCount, 1u ), UINT( RenderContext::cTextureUnits ) );
+        for ( UINT unit = binding.BindPoint; unit < end; ++unit )
+            m_result.code.texturesRead |= 1u << unit;
     }
 
     void readConstants( ID3D12ShaderReflectionConstantBuffer& buffer )

@@ -100,6 +100,13 @@ TextureLevels MakeErrorTexture( bool isCube )
     return texture;
 }
 
+TextureLevels MakeWhiteTexture()
+{
+    TextureLevels texture{ { Ogre::TEX_TYPE_2D, DXGI_FORMAT_R8G8B8A8_UNORM, 1, 1 }, {} };
+    texture.bytes.assign( 4, 0xFF );
+    return texture;
+}
+
 } // namespace
 
 Ogre::StringVector ListTextureFiles( const std::string& name, Ogre::TextureType type )
@@ -127,6 +134,8 @@ std::optional<TextureLevels> TryReadTextureFile(
     if ( name == cErrorTexture || name == cErrorCubeTexture )
         return ReadErrorTexture(
             name == cErrorTexture ? Ogre::TEX_TYPE_2D : Ogre::TEX_TYPE_CUBE_MAP, readFile );
+    if ( name == cWhiteTexture )
+        return MakeWhiteTexture();
     return type == Ogre::TEX_TYPE_CUBE_MAP && !IsNamedDds( name ) ? ReadFaces( name, readFile )
                                                                   : ReadOne( name, readFile, true );
 }

@@ -18,6 +18,7 @@ namespace Vorl
 
 inline constexpr const char* cErrorTexture = "materials/textures/error.dds";
 inline constexpr const char* cErrorCubeTexture = "materials/textures/error_cube.dds";
+inline constexpr const char* cWhiteTexture = "materials/textures/white.dds"; ///< there is no file of it
 
 /// The bytes of the file of that name, or nothing when there is none.
 using FileReader = std::function<std::optional<std::string>( const std::string& name )>;

@@ -246,6 +246,10 @@ TEST_F( SpawningTest, WhoRemovesAComponentThatIsDescribedLearnsTheRightName )
     derived->m_template.m_removedComponents = { GetTypeHash<SpriteDesc>() };
     EXPECT_EQ( world.GetComponent<const Sprite>( SpawnFromBlueprint( world, derived, place ) ), nullptr );
     EXPECT_EQ( reports.TakeLines(), Texts() );
+    derived->m_template.m_removedComponents = { GetTypeHash<TransformComponent>() };
+    SpawnFromBlueprint( world, derived, place );
+    EXPECT_EQ( reports.TakeLines(), Texts{ "In blueprint `without_sprite` `removed_components` names "
+                                           "`TransformComponent`, which the base does not have" } );
 }
 
 TEST_F( SpawningTest, PackedEntitiesCanBeSpawnedAgain )

@@ -40,6 +40,9 @@ TEST_F( DecalPlacing, LiesAtTheMeanOfItsHitsAndIsAsDeepAsTheyAreApart )
     EXPECT_THAT( stepped.position, IsAt( 20, 0.05, 0, 1e-3 ) );
     EXPECT_THAT( stepped.scale, IsAt( 4, 0.45, 3, 1e-3 ) );
     EXPECT_NE( stepped.orientation, flat.orientation );
+
+    const Entity mirrored = world.Shoot( request, { .position = { 10, 0, 0 }, .scale = { 1, -1, 1 } } );
+    EXPECT_THAT( world.GetPlace( mirrored ).scale, IsAt( 2, 0.1, 1, 1e-3 ) );
 }
 
 TEST_F( DecalPlacing, IsAsFlatOnASlantedWallAsOnTheGround )
@@ -116,6 +119,17 @@ TEST_F( DecalPlacing, AttachedOnesGoWithTheirParentOrFadeWithItsLink )
     EXPECT_TRUE( world.IsAlive( parent ) );
 }
 
+TEST_F( DecalPlacing, ACopyOfWhatTheyHangUnderLeavesThemAlone )
+{
+    world.SpawnGround();
+    const Entity decal = world.Shoot( { .blueprint = hole, .attach = true }, {} );
+    EntityTemplate packed;
+    PackEntity( world, world.GetParentEntity( decal ), packed );
+    world.RemoveEntity( SpawnFromTemplate( world, packed, {} ) );
+    world.Run( 2 );
+    EXPECT_THAT( world.GetDecals(), ElementsAre( decal ) );
+}
+
 TEST_F( DecalPlacing, AnImpactThatGoesAfterItsRaysLeavesItsDecalUnlessThatIsAttached )
 {
     world.SpawnGround();
@@ -134,7 +148,7 @@ TEST_F( DecalPlacing, ABlueprintMayAskForADecalOfItself )
     WriteBlueprint( "ivy", "MeshComponent\n{\n}\nDecalComponent\n{\nblueprint ivy\n}" );
     SpawnFromBlueprint( world, "ivy", {} );
     world.Run( 3 * DecalWorld::cStep );
-    EXPECT_EQ( world.GetDecals().size(), 1 + 3 );
+    EXPECT_EQ( world.GetDecals().size(), 1 + 1 ) << "or there would be more for ever";
 }
 
 TEST_F( DecalPlacing, ManyBatchesInOneFrameEachKeepToTheirDecals )

@@ -196,12 +196,46 @@ TEST_F( DrawingTest, AUnitWithoutTextureTakesTheViewsThenTheCommonOneThenTheErro
         return Texts{ draw.Get( "map" ).resource, draw.Get( "second" ).resource };
     };
     EXPECT_THAT( getTextures(), testing::Each( HasSubstr( "error.dds" ) ) );
+    getTextures();
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "sky reads texture unit" ) ).Times( 1 ) );
     renderer->SetCommonTexture( 0, MakeTexture( "common" ) );
     scene->SetGlobalTexture( "sky", ResourceManager::Instance()->Load<Texture>( Texture::cErrorName ) );
     renderer->SetCommonTexture( 1, MakeTexture( "passed over" ) );
     EXPECT_THAT( getTextures(), ElementsAre( "common", HasSubstr( "error.dds" ) ) );
     renderer->SetView( "main", { .target = AddTarget( "picture" ), .textures = { MakeTexture( "own" ) } } );
     EXPECT_EQ( getTextures()[0], "own" );
+}
+
+TEST_F( DrawingTest, AConstantOfABlueprintThatNoProgramHasIsToldOnce )
+{
+    Start();
+    MeshDesc description{ .material = "stone", .mesh = cErrorMeshName };
+    for ( const char* name :
+        { "tint", "glow", "before", "glwo" } ) // its own, of each instance, unused, and a slip
+        description.customParameters.Set( { name }, std::array{ 1.0f } );
+    for ( int i = 0; i < 3; ++i )
+        MeshComponent().Unpack( description );
+    Texts told = reports.TakeLines();
+    std::erase_if(
+        told, []( const std::string& line ) { return line.find( "means nothing" ) == line.npos; } );
+    EXPECT_EQ( told, Texts{ std::string( "`glwo` means nothing to the programs of " ) + cErrorMeshName } );
+}
+
+TEST_F( DrawingTest, AViewThatNoCameraHasIsToldOnce )
+{
+    Start();
+    for ( const char* name : { "mian", "shadow_main" } )
+        renderer->SetView( name, { .target = AddTarget( name ) } );
+    DrawFrame();
+    DrawFrame();
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "waits for a camera" ) ).Times( 1 ) );
+}
+
+TEST_F( DrawingTest, WithoutAShadowMapNothingLiesInTheShadow )
+{
+    Start();
+    Spawn( MakeCube( "shaded" ) );
+    EXPECT_THAT( DrawFrame().at( 0 ).Get( "second" ).resource, HasSubstr( "white.dds" ) );
 }
 
 TEST_F( DrawingTest, ATextureThatIsReadWithoutAUnitIsNotThatOfTheDrawBefore )

@@ -93,6 +93,14 @@ TEST_F( Effects, TheyGoByBonesAndStayUpright )
     Run();
     EXPECT_THAT( UpOf( "lantern" ), IsNear( 0, 1, 0 ) );
     EXPECT_THAT( PlaceOf( "c" ).position, IsNear( 7, 1, 0 ) );
+
+    TransformOf( owner ).local.orientation = Math::Quaternion::FromAxis( { 0, 0, 1 }, Math::Degree{ 50 } );
+    for ( const Math::Vector3& scale : { Math::Vector3( -1, 1, 1 ), { 1, -1, 1 } } )
+    {
+        TransformOf( owner ).local.scale = scale;
+        Run();
+        EXPECT_THAT( UpOf( "lantern" ) * scale.y, IsNear( 0, 1, 0 ) );
+    }
 }
 
 TEST_F( Effects, RequestsOnEitherBusLeaveAGroupInTheWorldOrAttachIt )

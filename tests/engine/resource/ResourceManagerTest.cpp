@@ -63,8 +63,8 @@ TEST_F( ResourceManagerTest, FaultsAreReportedAndLeaveNothingBehind )
         { "none", { "ERROR: trying to load: Note='none.note', but it does NOT exist!" } },
         { "broken", { because( "broken", "its data is broken!" ) } },
         { "throws", { because( "throws", "its data is broken: no note" ) } },
-        { "dependent", { because( "broken", "its data is broken!" ),
-                           because( "dependent", "'broken.note', which it needs, could not be loaded!" ) } },
+        // What is wrong with the other one has been told.
+        { "dependent", { because( "dependent", "'broken.note', which it needs, could not be loaded!" ) } },
         { "lost", { because( "lost", "it needs 'none.note', which does NOT exist!" ) } },
         { "self", { because( "self", "'self.note', which it needs, needs it as well!" ) } },
     };

@@ -7,6 +7,7 @@
 #include <contrib/ogre/material/script/Keywords.h>
 #include <contrib/ogre/material/script/SurfaceRows.h>
 #include <contrib/ogre/material/script/Translators.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -22,6 +23,7 @@ struct Alias
     int frames = 0;
     float duration = 0;
     const ScriptNode* place;
+    bool isUsed = false;
 };
 
 /// A material, and what waits until its passes are there.
@@ -109,13 +111,14 @@ bool ApplySurface( const ScriptNode& property, PassSurface& surface )
 }
 
 /// What the material says holds over what the pass has said.
-void FinishPass( const Target& target, Ogre::Pass& pass )
+void FinishPass( Target& target, Ogre::Pass& pass )
 {
     PassRecord& record = PassRecord::Of( pass );
     for ( UnitRecord& unit : record.units )
         if ( const auto found = target.aliases.find( unit.alias ); found != target.aliases.end() )
         {
-            const Alias& alias = found->second;
+            Alias& alias = found->second;
+            alias.isUsed = true;
             if ( alias.frames > 0 && unit.options.type != Ogre::TEX_TYPE_CUBE_MAP )
                 NameFrames( unit, alias.texture, alias.frames, alias.duration, *alias.place );
             else
@@ -161,6 +164,10 @@ void TranslateMaterial(
         for ( const Ogre::Technique* technique : material.getTechniques() )
             for ( Ogre::Pass* pass : technique->getPasses() )
                 FinishPass( target, *pass );
+        for ( const auto& [name, alias] : target.aliases )
+            if ( !alias.isUsed )
+                LogWithLocation( Message( alias.place->file, '(', alias.place->line,
+                    "): no texture_unit of \"", block.name, "\" has the texture_alias \"", name, '"' ) );
     }
     catch ( const std::exception& exception )
     {

@@ -21,7 +21,6 @@ struct Target
     ScriptHost& host;
 };
 
-constexpr std::string_view cSettingFailed = "setting of constant failed";
 constexpr std::string_view cNoFloats = "incorrect float constant declaration";
 
 /// The constant that the first value names, by name or by index; null when there is none.
@@ -37,15 +36,29 @@ const ShaderConstant* ReadConstant( const Target& target, ScriptValues& values )
     return nullptr;
 }
 
+/// False when the program could have it: compilers drop the constants that are not used, so that only a word which is
+/// nowhere tells of a slip.
+bool ReportUnknownConstant( const Target& target, const ScriptNode& property )
+{
+    if ( !property.word.starts_with( "param_named" ) || !target.program )
+        return true;
+    const std::string& name = property.values[0];
+    if ( target.program->mentions( name ) )
+        return false;
+    LogWithLocation( Message( property.file, '(', property.line, "): the program \"",
+        target.program->getName(), "\" has no \"", name, '"' ) );
+    return true;
+}
+
 void SetMatrix( Target& target, const ShaderConstant* constant, ScriptValues& values )
 {
     std::array<float, 16> numbers{};
     if ( !values.ReadNumbers<float>( numbers ) )
         values.Report( NumberExpected, "incorrect matrix4x4 declaration" );
-    else if ( !constant || constant->isInteger )
-        values.Refuse( "setting matrix4x4 parameter failed" );
-    else
+    else if ( constant && !constant->isInteger )
         target.parameters.SetMatrix( *constant, std::bit_cast<Math::Matrix4>( numbers ) );
+    else if ( constant || ReportUnknownConstant( target, values.node ) )
+        values.Refuse( "setting matrix4x4 parameter failed" );
 }
 
 /// `count` is what follows "float" or "int" in the type.
@@ -55,7 +68,11 @@ void SetNumbers(
 {
     constexpr std::size_t cRegister = 4;
     if ( !constant )
-        return values.Refuse( cSettingFailed );
+    {
+        if ( ReportUnknownConstant( target, values.node ) )
+            values.Refuse( "setting of constant failed" );
+        return;
+    }
     const std::optional<std::size_t> wanted = count.empty() ? 1 : ParseWord<std::size_t>( count );
     if ( !wanted )
         return values.Refuse( "%1 is not a valid type" );
@@ -117,15 +134,6 @@ std::optional<AutoArgument> ReadArgument( const AutoConstant& automatic, ScriptV
     else
         values.Refuse( "invalid auto constant extra info parameter" );
     return std::nullopt;
-}
-
-/// Compilers drop the constants that are not used, so that only a word which is nowhere tells of a slip.
-void ReportUnknownConstant( const Target& target, const ScriptNode& property )
-{
-    if ( const std::string& name = property.values[0];
-         property.word == "param_named_auto" && target.program && !target.program->mentions( name ) )
-        LogWithLocation( Message( property.file, '(', property.line, "): the program \"",
-            target.program->getName(), "\" has no \"", name, '"' ) );
 }
 
 void SetAutomatic( Target& target, ScriptValues& values )

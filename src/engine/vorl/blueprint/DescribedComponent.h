@@ -74,4 +74,19 @@ public:
     }
 };
 
+/// The manager of a component that names entities of its own, which a copy must not take over: templates take nothing
+/// of it along.
+template<class ItsComponent>
+class UnpackedComponentManager final : public ComponentManagerBase
+{
+public:
+    using Component = ItsComponent;
+
+    void OnRegistered( World& world ) override { RegisterDescription<Component, Component>( world, *this ); }
+
+    void Pack( const World&, Entity, EntityTemplate& ) const {}
+
+    void Unpack( World&, Entity, const EntityTemplate& ) const {}
+};
+
 } // namespace Vorl

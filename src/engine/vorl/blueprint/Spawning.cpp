@@ -1,9 +1,7 @@
 #include <vorl/blueprint/Spawning.h>
 
-#include <mutex>
-
-#include <vorl/base/Map.h>
 #include <vorl/blueprint/BlueprintComponent.h>
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/ReadingScope.h>
@@ -37,15 +35,6 @@ struct SpawnOptions
     int depth = 0;                                  ///< how many of the entities above come from templates
     int* count = nullptr;                           ///< of those that have been made below the first of these
 };
-
-/// True the first time: what is wrong with a blueprint is so for every entity that is made from it.
-bool IsNews( UtfStringView text )
-{
-    static std::mutex s_mutex;
-    static FlatSet<StringHash> s_told;
-    const std::lock_guard lock( s_mutex );
-    return s_told.insert( StringHash( text ) ).second;
-}
 
 void AssertOnce( const char* text )
 {
@@ -127,7 +116,7 @@ private:
         return m_options.blueprint ? m_options.blueprint->GetNameId() : m_options.origin;
     }
 
-    /// To remove a component leaves a description of it, and the other way round.
+    /// To remove a component leaves a description of it, and the other way round. What no base has is a slip.
     void CheckRemoval( TypeHash removed, const Vector<TypeHash>& left ) const
     {
         const auto getComponentId = [this]( TypeHash type )
@@ -139,8 +128,12 @@ private:
         const int id = getComponentId( removed );
         for ( const TypeHash type : left )
             if ( id != -1 && getComponentId( type ) == id && !m_source.m_components.FindComponent( type ) )
-                TellOnce( GetOrigin(), "`removed_components` names `", getName( removed ),
+                return TellOnce( GetOrigin(), "`removed_components` names `", getName( removed ),
                     "`, but the base has it as `", getName( type ), "`: name that" );
+        if ( std::ranges::none_of( m_source.m_baseBlueprints, [&]( const SharedPtr<EntityBlueprint>& base )
+                 { return base->m_template.FindComponent( removed, true ); } ) )
+            TellOnce( GetOrigin(), "`removed_components` names `", getName( removed ),
+                "`, which the base does not have" );
     }
 
     /// How a component is held by the first that holds it of a template and its bases.

@@ -1,5 +1,6 @@
 #include <vorl/decal/DecalComponent.h>
 
+#include <vorl/blueprint/DescribedComponent.h>
 #include <vorl/blueprint/EntityBlueprint.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
@@ -29,6 +30,6 @@ void DecalLinkComponent::Describe( TypeBuilder<DecalLinkComponent>& type )
     type.Field( "childreen", &DecalLinkComponent::children ); // as files spell it
 }
 
-static const bool s_filed = FileComponents<DecalComponent, DecalLinkComponent>();
+static const bool s_filed = FileComponents<DecalComponent, UnpackedComponentManager<DecalLinkComponent>>();
 
 } // namespace Vorl

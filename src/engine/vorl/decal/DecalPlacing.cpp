@@ -101,6 +101,9 @@ void DecalSystem::CreateDecal(
         GiveWay( older, settings.removeTime );
     if ( settings.debug )
         DrawAxes( place, decal.normal );
+    if ( auto* const request = world.GetComponent<DecalComponent>( ent );
+         request && AsksWithoutEnd( decal.m_bp ) )
+        request->created = true;
     AddDecal( ent, group, place.position );
     BeginFadeIn( ent, settings.removeTime );
     if ( const auto* life = world.GetComponent<const LifeTimeComponent>( ent );
@@ -111,6 +114,22 @@ void DecalSystem::CreateDecal(
     while ( m_lastEnts.size() > settings.lastProtectedNumber )
         m_lastEnts.pop_front();
     m_lastEnts.push_back( ent );
+}
+
+/// Decals may ask for decals themselves, but not for each other in a ring.
+bool DecalSystem::AsksWithoutEnd( IdString blueprint )
+{
+    constexpr int cLongestChain = 8;
+    for ( int length = 0; length < cLongestChain; ++length )
+    {
+        const SharedPtr<EntityBlueprint> decal = FindBlueprint( blueprint );
+        const DecalComponent* const request =
+            decal ? decal->m_template.FindComponent<DecalComponent>() : nullptr;
+        if ( !request || request->blueprint.IsEmpty() )
+            return false;
+        blueprint = request->blueprint;
+    }
+    return true;
 }
 
 /// One that is missing or broken is reported for the first shot only.

@@ -110,7 +110,7 @@ void DecalSystem::SpawnDecal( Entity ent )
     if ( std::exchange( request->created, true ) || !transform )
         return;
     const Math::Transform place = GetPlace( GetWorld(), ent, *transform );
-    const Vector3 size = place.scale * request->scale;
+    const Vector3 scale = place.scale * request->scale, size = Max( scale, -scale ); // it may be mirrored
     if ( !( size.y > 0 ) )
         return Assert( Message( "A decal `", request->blueprint.GetString(),
             "` is dropped: the y of its scale sets the length of its rays, and is ", size.y ) );

@@ -94,6 +94,7 @@ private:
     void PlaceDecal( const DecalStruct& decal, const DecalSettings& settings );
     void MoveOntoSurface( Entity ent, const Math::Vector3& center, float depth );
     void CreateDecal( const DecalStruct& decal, const Math::Transform& place, const DecalSettings& settings );
+    bool AsksWithoutEnd( IdString blueprint );
     SharedPtr<EntityBlueprint> FindBlueprint( IdString name );
 
     // Coming and going: DecalFades.cpp

@@ -100,10 +100,10 @@ bool ReadsHistory( const ProgramSlot& slot )
            slot.parameters.HasAutoConstant( *FindAutoConstant( "prev_world_matrix_array_3x4" ) );
 }
 
-std::uint32_t CountTextures( const ProgramSlot& fragment )
+std::uint32_t GetTexturesRead( const ProgramSlot& fragment )
 {
     const auto* program = dynamic_cast<const Ogre::HlslProgram*>( fragment.shader );
-    return program && program->getCode() ? program->getCode()->bindings.textures : 0;
+    return program && program->getCode() ? program->getCode()->texturesRead : 0;
 }
 
 void SetPrograms(
@@ -119,7 +119,7 @@ void SetPrograms(
     state.desc.geometryProgram = geometry.shader;
     state.desc.fragmentProgram = fragment.shader;
     state.isInstanced = vertex.shader->isInstanceDataIncluded();
-    state.textureCount = CountTextures( fragment );
+    state.texturesRead = GetTexturesRead( fragment );
     state.readsHistory = ReadsHistory( vertex ) || ReadsHistory( geometry ) || ReadsHistory( fragment );
 }
 
@@ -154,6 +154,7 @@ struct PassStates final : PassRecord::DrawData
     const StatesOfSide mirrored;
     std::atomic<bool> isToBeReported;
     std::atomic<bool> hasReportedRefusal = false;
+    std::atomic<bool> hasToldOfTexture = false;
 };
 
 PassStates& GetStates( const PassRecord& pass )
@@ -161,9 +162,14 @@ PassStates& GetStates( const PassRecord& pass )
     return pass.GetDrawData<PassStates>( [&] { return MakeUnique<PassStates>( pass ); } );
 }
 
+const Ogre::String& GetMaterialName( const PassRecord& pass )
+{
+    return pass.GetPass().getParent()->getParent()->getName();
+}
+
 void ReportPass( const PassRecord& pass, const char* fault )
 {
-    Assert( Message( "A pass of the material ", pass.GetPass().getParent()->getParent()->getName(), fault ) );
+    Assert( Message( "A pass of the material ", GetMaterialName( pass ), fault ) );
 }
 
 } // namespace
@@ -181,6 +187,13 @@ void PassState::ReportRefusal( const PassRecord& pass )
 {
     if ( !GetStates( pass ).hasReportedRefusal.exchange( true ) )
         ReportPass( pass, " is left out of some draws: its programs do not go with them" );
+}
+
+void PassState::ReportLackingTexture( const PassRecord& pass, std::size_t unit )
+{
+    if ( !GetStates( pass ).hasToldOfTexture.exchange( true ) )
+        LogWithLocation( Message( "A program of the material ", GetMaterialName( pass ),
+            " reads texture unit ", unit, ", for which there is no texture" ) );
 }
 
 } // namespace Vorl

@@ -21,12 +21,15 @@ struct PassState
     /// Names the material of a pass that some draws have to leave out, once.
     static void ReportRefusal( const PassRecord& pass );
 
+    /// Tells once of a pass that it reads a unit for which nobody has a texture.
+    static void ReportLackingTexture( const PassRecord& pass, std::size_t unit );
+
     /// Null when it is not drawn: so it is in shadows without a shadow-caster program.
     const ProgramSlot* vertex = nullptr;
     const ProgramSlot* geometry = nullptr;
     const ProgramSlot* fragment = nullptr;
     std::uint32_t number = 0;       ///< by which passes are ordered
-    std::uint32_t textureCount = 0; ///< that the fragment program reads, up to the last place
+    std::uint32_t texturesRead = 0; ///< by the fragment program: a bit for each unit
     bool isTransparent = false;
     bool isInstanced = false;
     bool readsHistory = false; ///< a program asks for the matrices of the last frame

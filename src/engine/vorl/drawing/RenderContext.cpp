@@ -13,6 +13,7 @@ RenderContext::RenderContext( Ogre::RenderBackend& backend, const char* name, bo
     : m_backend( backend )
     , m_errorCube( ResourceManager::Instance()->Load<Texture>( Texture::cErrorCubeName ) )
     , m_error( ResourceManager::Instance()->Load<Texture>( Texture::cErrorName ) )
+    , m_white( ResourceManager::Instance()->Load<Texture>( Texture::cWhiteName ) )
     , m_context( backend.createRenderContext( name ) )
 {
     m_context->setLocalStateTracking( isDependent );
@@ -34,11 +35,20 @@ void RenderContext::EndFrame()
     m_context->finishDeferredContext();
 }
 
-const Ogre::TexturePtr& RenderContext::GetErrorTexture( bool isCube ) const
+static const Ogre::TexturePtr& GetOgreTexture( const SharedPtr<Texture>& texture )
 {
     static const Ogre::TexturePtr cNone;
-    const SharedPtr<Texture>& texture = isCube ? m_errorCube : m_error;
     return texture ? texture->GetOgreTexture() : cNone;
+}
+
+const Ogre::TexturePtr& RenderContext::GetErrorTexture( bool isCube ) const
+{
+    return GetOgreTexture( isCube ? m_errorCube : m_error );
+}
+
+const Ogre::TexturePtr& RenderContext::GetWhiteTexture() const
+{
+    return GetOgreTexture( m_white );
 }
 
 GpuAllocation<Ogre::HardwareUniformBuffer> RenderContext::AllocateConstants( std::size_t size )

@@ -11,7 +11,7 @@ namespace Vorl
 class Texture;
 
 /// A context of the render system with what drawing through it needs: the source of the automatic constants, its
-/// tables and the error textures. One thread at a time records on it.
+/// tables and the textures that stand in for others. One thread at a time records on it.
 ///
 ///     context.BeginFrame( "main" );
 ///     ... record ...
@@ -39,6 +39,9 @@ public:
     /// Null where it could not be loaded.
     const Ogre::TexturePtr& GetErrorTexture( bool isCube ) const;
 
+    /// For shadow maps that are not there: all is nearer than what it shows. Null where it could not be loaded.
+    const Ogre::TexturePtr& GetWhiteTexture() const;
+
     void SetPipelineState( const Ogre::PipelineState* state ) { m_context->setPipelineState( state ); }
 
     /// For cards that bind at an offset. The context takes memory for many draws at once, so that threads seldom meet.
@@ -50,6 +53,7 @@ private:
     AutoParamDataSource m_source{ &m_tables };
     SharedPtr<Texture> m_errorCube;
     SharedPtr<Texture> m_error;
+    SharedPtr<Texture> m_white;
     GpuAllocation<Ogre::HardwareUniformBuffer> m_spare;
     std::size_t m_spareSize = 0;
     std::unique_ptr<Ogre::RenderContext> m_context; ///< the last, so that it ends first

@@ -137,9 +137,22 @@ void SceneRenderer::RecordViews( RenderFrame& frame )
 {
     const ProfilerScope zone( "RecordViews" );
     m_plan.Make( frame, m_setup );
+    TellOfLackingCameras( frame );
     for ( const PlannedView& view : m_plan.views )
         m_backend.setDepthBufferFor( *view.setup->target );
     m_frameRecorder->Record( m_plan );
+}
+
+void SceneRenderer::TellOfLackingCameras( const RenderFrame& frame )
+{
+    for ( const auto& [id, setup] : m_setup.views )
+        if ( !frame.cameras.empty() && !FindCameraSceneInfo( frame.cameras, id ) &&
+             !UtfStringView( id.GetString() ).starts_with( "shadow_" ) &&
+             std::ranges::count( m_lackingCameras, id ) == 0 )
+        {
+            m_lackingCameras.push_back( id );
+            LogWithLocation( Message( "The view `", id.GetString(), "` waits for a camera of that name" ) );
+        }
 }
 
 void SceneRenderer::RecordOverlays()

@@ -57,6 +57,8 @@ public:
 
 private:
     void RecordViews( RenderFrame& frame );
+    /// Once for each view, while there are other cameras: what it shows would be missed without a word.
+    void TellOfLackingCameras( const RenderFrame& frame );
     void RecordOverlays();
     void ShowWindows();
     void EnterHistory();
@@ -70,6 +72,7 @@ private:
 
     std::mutex m_mutex; ///< guards the next one
     DrawingSetup m_setup;
+    Vector<IdString> m_lackingCameras; ///< those that have been told
     FramePlan m_plan;
     UniquePtr<FrameRecorder> m_frameRecorder;
     UniquePtr<OverlayRecorder> m_overlayRecorder;

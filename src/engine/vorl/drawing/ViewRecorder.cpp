@@ -1,5 +1,7 @@
 #include <vorl/drawing/ViewRecorder.h>
 
+#include <bit>
+
 #include <contrib/ogre/material/PassRecord.h>
 #include <vorl/drawing/PassState.h>
 #include <vorl/drawing/RunGuarded.h>
@@ -93,7 +95,7 @@ void ViewRecorder::Draw( const ViewQueue::Batch& batch )
             return PassState::ReportRefusal( *first.pass );
         m_context.SetPipelineState( pipeline );
         if ( std::exchange( m_bound, wanted ).state != batch.state )
-            SetPass( *first.pass, batch.state->textureCount );
+            SetPass( *first.pass, batch.state->texturesRead );
     }
 
     const Submission submission{ GetViewer( first.type ), m_context, *m_plan->memory, batch };
@@ -108,7 +110,7 @@ void ViewRecorder::Draw( const ViewQueue::Batch& batch )
 }
 
 // What the program reads without a unit of the pass is that of an empty unit, not what was drawn before.
-void ViewRecorder::SetPass( const PassRecord& pass, std::size_t textureCount )
+void ViewRecorder::SetPass( const PassRecord& pass, std::uint32_t texturesRead )
 {
     static const UnitRecord s_emptyUnit;
     m_context.GetAutoParamDataSource().SetCurrentPass( &pass );
@@ -116,16 +118,20 @@ void ViewRecorder::SetPass( const PassRecord& pass, std::size_t textureCount )
     const DrawTables& tables = m_context.GetTables();
     std::size_t nextShadow = 0;
     const std::size_t count =
-        std::min( std::max( pass.units.size(), textureCount ), DrawTables::cTextureUnits );
+        std::min( std::max( pass.units.size(), std::size_t( std::bit_width( texturesRead ) ) ),
+            DrawTables::cTextureUnits );
     for ( std::uint8_t index = 0; index < count; ++index )
     {
         const UnitRecord& unit = index < pass.units.size() ? pass.units[index] : s_emptyUnit;
         const Ogre::TexturePtr* texture = FindTexture( unit, nextShadow );
+        const Ogre::TexturePtr* const error =
+            &m_context.GetErrorTexture( unit.options.type == Ogre::TEX_TYPE_CUBE_MAP );
         for ( const Ogre::TexturePtr* const fallback :
-            { &tables.firstTextures[index], &tables.secondTextures[index],
-                &m_context.GetErrorTexture( unit.options.type == Ogre::TEX_TYPE_CUBE_MAP ) } )
+            { &tables.firstTextures[index], &tables.secondTextures[index], error } )
             if ( !texture || !*texture )
                 texture = fallback;
+        if ( texture == error && texturesRead >> index & 1 )
+            PassState::ReportLackingTexture( pass, index );
         GetContext().setTexture( index, ProgramStage::Fragment, *texture );
     }
 }
@@ -133,7 +139,8 @@ void ViewRecorder::SetPass( const PassRecord& pass, std::size_t textureCount )
 const Ogre::TexturePtr* ViewRecorder::FindTexture( const UnitRecord& unit, std::size_t& nextShadow ) const
 {
     if ( unit.content == UnitRecord::Content::Shadow )
-        return nextShadow < m_shadows.size() ? &m_shadows[nextShadow++].texture : nullptr;
+        return nextShadow < m_shadows.size() ? &m_shadows[nextShadow++].texture
+                                             : &m_context.GetWhiteTexture();
     if ( unit.content != UnitRecord::Content::Shared )
         return &unit.GetTexture( m_plan->values.time );
     const auto found = m_plan->sharedTextures.find( unit.sharedTextureName );

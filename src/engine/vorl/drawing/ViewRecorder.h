@@ -50,8 +50,8 @@ private:
     void SetSources();
     void SetTarget();
     void Draw( const ViewQueue::Batch& batch );
-    void SetPass( const PassRecord& pass, std::size_t textureCount );
-    /// Null when the unit has none of its own.
+    void SetPass( const PassRecord& pass, std::uint32_t texturesRead );
+    /// Null when the unit has none of its own. Without a shadow map nothing is in the shadow.
     const Ogre::TexturePtr* FindTexture( const UnitRecord& unit, std::size_t& nextShadow ) const;
     void NoteMatrices( const ViewQueue::Batch& batch );
 

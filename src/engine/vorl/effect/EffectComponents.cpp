@@ -7,25 +7,6 @@
 namespace Vorl
 {
 
-namespace
-{
-
-/// Templates take nothing of it along: the effects stay those of the entity that was packed.
-template<class ItsComponent>
-class UnpackedComponentManager final : public ComponentManagerBase
-{
-public:
-    using Component = ItsComponent;
-
-    void OnRegistered( World& world ) override { RegisterDescription<Component, Component>( world, *this ); }
-
-    void Pack( const World&, Entity, EntityTemplate& ) const {}
-
-    void Unpack( World&, Entity, const EntityTemplate& ) const {}
-};
-
-} // namespace
-
 void EffectInstance::Describe( TypeBuilder<EffectInstance>& type )
 {
     type.Field( "entity", &EffectInstance::entity );

@@ -102,7 +102,7 @@ void EffectSystem::ScheduleGroup( const EffectGroupRequest& request )
             waiting.attachment = cInWorld;
             waiting.transform = Math::Transform::Combine( request.transform, waiting.transform );
             if ( effect.always_up )
-                waiting.transform.orientation = GetUpright( waiting.transform.orientation );
+                waiting.transform.orientation = GetUpright( waiting.transform );
         } );
 }
 
@@ -207,7 +207,7 @@ Math::Transform EffectSystem::GetPlace( const SpawnOrAttachEffectRequest& reques
         FindParentTransform( world.GetStore(), { request.parent, GetBoneName( request.attachment ) } );
     Math::Transform place = base ? Math::Transform::Combine( *base, request.transform ) : request.transform;
     if ( isAlwaysUp )
-        place.orientation = GetUpright( place.orientation );
+        place.orientation = GetUpright( place );
     return place;
 }
 

@@ -11,17 +11,26 @@
 namespace Vorl
 {
 
-Math::Quaternion GetUpright( const Math::Quaternion& orientation )
+/// How it is turned, as seen: what is mirrored in Y stands on its head.
+static Math::Quaternion GetSeen( const Math::Quaternion& orientation, const Math::Vector3& scale )
 {
-    const Math::Quaternion aboutY( orientation.w, 0, orientation.y, 0 );
+    constexpr Math::Quaternion cHalfTurn( 0, 1, 0, 0 );
+    return scale.y < 0 ? orientation * cHalfTurn : orientation;
+}
+
+Math::Quaternion GetUpright( const Math::Transform& place )
+{
+    const Math::Quaternion seen = GetSeen( place.orientation, place.scale );
+    const Math::Quaternion aboutY( seen.w, 0, seen.y, 0 );
     constexpr float cUpsideDown = 1e-4f; // which is equally far from all of them
-    return aboutY.Length() > cUpsideDown ? aboutY.Normalized() : Math::Quaternion();
+    return GetSeen( aboutY.Length() > cUpsideDown ? aboutY.Normalized() : Math::Quaternion(), place.scale );
 }
 
 static bool Leans( const Math::Transform& place )
 {
+    const Math::Quaternion seen = GetSeen( place.orientation, place.scale );
     constexpr float cNoTilt = 1e-6f; // so that rounding does not turn what stands still
-    return !( std::abs( place.orientation.x ) + std::abs( place.orientation.z ) < cNoTilt );
+    return !( std::abs( seen.x ) + std::abs( seen.z ) < cNoTilt );
 }
 
 void TurnUpright( World& world, Entity ent )
@@ -32,7 +41,9 @@ void TurnUpright( World& world, Entity ent )
         return;
     const Math::Quaternion now = transform->world.orientation;
     Math::Quaternion& local = transform->local.orientation;
-    local = ( local * now.Conjugate() * GetUpright( now ) ).Normalized();
+    const Math::Vector3 parentSigns = transform->world.scale * transform->local.scale;
+    local = ( local * Math::Mirror( now.Conjugate() * GetUpright( transform->world ), parentSigns ) )
+                .Normalized();
 
     world.UpdateWorldTransform( ent );
     Vector<Entity> below;

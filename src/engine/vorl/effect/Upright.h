@@ -1,15 +1,15 @@
 #pragma once
 
 #include <vorl/entity/Entity.h>
-#include <vorl/math/Quaternion.h>
+#include <vorl/math/Transform.h>
 
 namespace Vorl
 {
 
 class World;
 
-/// The nearest orientation whose Y axis points up.
-Math::Quaternion GetUpright( const Math::Quaternion& orientation );
+/// The nearest orientation in which the Y axis points up, also if the scale mirrors it.
+Math::Quaternion GetUpright( const Math::Transform& place );
 
 /// Turns an entity so in the world, whatever it hangs under. What hangs under it follows at once.
 void TurnUpright( World& world, Entity ent );

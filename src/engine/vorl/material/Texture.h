@@ -14,9 +14,10 @@ namespace Vorl
 class Texture final : public SelfAware<Texture, Resource>
 {
 public:
-    // These two are always there, and stand in for those that are not.
+    // These are always there, and stand in for those that are not.
     static constexpr const char* cErrorName = "materials/textures/error.dds";
     static constexpr const char* cErrorCubeName = "materials/textures/error_cube.dds";
+    static constexpr const char* cWhiteName = "materials/textures/white.dds"; ///< for shadow maps
 
     using SelfAware::SelfAware;
     ~Texture() override;

@@ -94,7 +94,7 @@ TexturePlugin::TexturePlugin()
 void TexturePlugin::OnStart( ResourceManager& manager, Vfs& vfs )
 {
     m_watch.Start( manager, vfs );
-    for ( const char* name : { Texture::cErrorName, Texture::cErrorCubeName } )
+    for ( const char* name : { Texture::cErrorName, Texture::cErrorCubeName, Texture::cWhiteName } )
         Add( MakeShared<Texture>( name ) );
 }
 

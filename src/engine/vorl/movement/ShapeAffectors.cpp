@@ -45,11 +45,16 @@ void TransformScaleAffector::Update( World& world, Entity ent, float dt )
 
 void EmissiveBlinkAffector::Describe( TypeBuilder<EmissiveBlinkAffector>& type )
 {
-    Explain( type, "The mesh glows in pulses, if its material has `cGlowFactor`." );
+    Explain( type,
+        "The mesh glows in pulses, if a program of its material has the constant `cGlowFactor`, which "
+        "rests at 1." );
     type.Base<AffectorLambda>();
-    type.Field( "power", &EmissiveBlinkAffector::power );
-    type.Field( "time", &EmissiveBlinkAffector::time );
-    type.Field( "quantity", &EmissiveBlinkAffector::quantity );
+    type.Field( "power", &EmissiveBlinkAffector::power )
+        .Attribute<DescriptionAttribute>( "how far it rises" );
+    type.Field( "time", &EmissiveBlinkAffector::time )
+        .Attribute<DescriptionAttribute>( "two for each pulse" );
+    type.Field( "quantity", &EmissiveBlinkAffector::quantity )
+        .Attribute<DescriptionAttribute>( "the seconds that all pulses take" );
     type.Field( "timer", &EmissiveBlinkAffector::timer ).Attribute<StateAttribute>();
 }
 

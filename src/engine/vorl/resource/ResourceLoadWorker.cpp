@@ -101,6 +101,14 @@ void ResourceLoadWorker::Stop()
     }
 }
 
+bool ResourceLoadWorker::IsBroken( const Resource& resource ) const
+{
+    const std::lock_guard lock( m_mutex );
+    const auto found = m_broken.find( &resource );
+    return found != m_broken.end() && found->second == s_arrivalCount &&
+           resource.m_state == ResourceState::Failed;
+}
+
 bool ResourceLoadWorker::IsBusy() const
 {
     const std::lock_guard lock( m_mutex );
@@ -198,7 +206,11 @@ void ResourceLoadWorker::Run( Job& job )
             return Finish( job );
         job.ownDependencies = job.requestedDependencies;
         job.isPrepared = true;
+        const std::uint32_t arrivals = s_arrivalCount;
         job.hasFailed = !Prepare( job );
+        const std::lock_guard lock( m_mutex );
+        if ( job.hasFailed && !job.replaced )
+            m_broken[job.resource.get()] = arrivals;
     }
 }
 
@@ -233,7 +245,7 @@ bool ResourceLoadWorker::RequestDependencies( Job& job )
         resource.m_held.push_back( needed );
         if ( needed->IsLoaded() )
             continue;
-        if ( needed->GetState() != ResourceState::Loading )
+        if ( needed->GetState() != ResourceState::Loading && !IsBroken( *needed ) )
             plugin->QueueLoad( needed, *this );
 
         const std::lock_guard lock( m_mutex );

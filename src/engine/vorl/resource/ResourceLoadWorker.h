@@ -4,6 +4,7 @@
 #include <mutex>
 #include <thread>
 
+#include <vorl/base/UnorderedMap.h>
 #include <vorl/resource/FileBuffers.h>
 #include <vorl/resource/ResourceLoadQueue.h>
 
@@ -47,6 +48,13 @@ public:
     /// For a plug-in that prepares: returns when a loaded resource is not being made anew any more.
     void WaitForSuccessor( const Resource& resource );
 
+    /// Something has come that may mend others: a file, or a resource that needs none.
+    static void NoteArrival() { ++s_arrivalCount; }
+
+    /// Whether the data of a resource has been refused, and nothing has come since. Those that need it do not have it
+    /// read again, so that its fault is told once.
+    bool IsBroken( const Resource& resource ) const;
+
     bool IsBusy() const;
 
     /// Refuses new requests, finishes those that there are and ends the threads. A second time it does nothing.
@@ -75,6 +83,8 @@ private:
     void WakeFreeThread();
     bool BreakCircle();
 
+    static inline std::atomic<std::uint32_t> s_arrivalCount = 0;
+
     ResourceManager& m_manager;
     Vfs* m_vfs;
     const unsigned m_threadCount;
@@ -83,6 +93,7 @@ private:
     std::condition_variable m_wake;     ///< a job is ready, or the last one is done
     std::condition_variable m_progress; ///< something has changed for the threads whose plug-ins wait
     ResourceLoadQueue m_queue;
+    UnorderedMap<const Resource*, std::uint32_t> m_broken; ///< with the count of arrivals when that was found
     Vector<std::thread> m_threads;
     unsigned m_activeThreads = 0;  ///< those that have a job and do not wait for another one
     unsigned m_waitingThreads = 0; ///< those that do

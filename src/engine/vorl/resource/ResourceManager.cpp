@@ -122,6 +122,7 @@ void ResourceManager::FindFiles( const Vector<ResourcePlugin*>& plugins, Vfs& vf
                 if ( plugin->IsOwnFile( name ) && !files->Find( name ) )
                     plugin->RemoveFile( name );
         }
+    ResourceLoadWorker::NoteArrival();
     LoadKnown( changes );
 }
 
@@ -224,8 +225,12 @@ SharedPtr<Resource> ResourceManager::LoadOnce(
 
 SharedPtr<Resource> ResourceManager::LoadLatest( StringHash name, TypeHash type )
 {
+    const SharedPtr<ResourceLoadWorker> worker = GetWorker();
+    if ( const SharedPtr<Resource> known = FindResource( name, type );
+         worker && known && worker->IsBroken( *known ) )
+        return known;
     const SharedPtr<Resource> resource = LoadResource( name, type, true );
-    if ( const SharedPtr<ResourceLoadWorker> worker = GetWorker(); worker && resource )
+    if ( worker && resource )
         worker->WaitForSuccessor( *resource );
     return resource ? FindResource( name, type ) : nullptr;
 }
@@ -256,6 +261,7 @@ void ResourceManager::OnFilesAdded( VfsNames names, VfsRecords )
         for ( const UtfString& name : names )
             if ( plugin->IsOwnFile( name ) )
                 changes.emplace_back( plugin, plugin->AddFile( name, *m_vfs ) );
+    ResourceLoadWorker::NoteArrival();
     Refresh( changes );
     for ( ResourcePlugin* plugin : GetPlugins() )
         plugin->OnFilesChanged( names );

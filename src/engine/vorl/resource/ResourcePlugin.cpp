@@ -42,6 +42,7 @@ void ResourcePlugin::Add( const SharedPtr<Resource>& resource )
             m_resources.emplace( resource->m_key, Entry{ resource, resource->GetName(), {}, true } ).second;
     }
     VORL_ASSERT( isNew );
+    ResourceLoadWorker::NoteArrival();
     ResourceManager::NoteChange();
 }
 

@@ -7,6 +7,8 @@
 #include <vorl/math/Cone.h>
 #include <vorl/reflection/Attribute.h>
 #include <vorl/reflection/Explain.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/AfterLoading.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
@@ -51,6 +53,12 @@ bool CanReach( const Light& light, const Math::Frustum& frustum )
             .GetBounds() );
 }
 
+static void TellIfDark( const LightDesc& light )
+{
+    if ( light.type != LightType::Directional && light.range <= 0 && IsLoggingEnabled() )
+        LogWithLocation( "A point or spot light without `light_range` shines on nothing" );
+}
+
 void LightDesc::Describe( TypeBuilder<LightDesc>& type )
 {
     Explain( type, "It shines along X." );
@@ -63,9 +71,9 @@ void LightDesc::Describe( TypeBuilder<LightDesc>& type )
 
     type.Field( "light_color", &LightDesc::color ).Attribute<SemanticAttribute>( 2 );
     type.Field( "light_size", &LightDesc::size ).Attribute<DescriptionAttribute>( "of what shines" );
-    unlessDirectional( type.Field( "light_range", &LightDesc::range )
-                           .Attribute<DescriptionAttribute>(
-                               "how far it reaches; a point or spot light needs one" ) );
+    unlessDirectional(
+        type.Field( "light_range", &LightDesc::range )
+            .Attribute<DescriptionAttribute>( "how far it reaches; a point or spot light needs one" ) );
     unlessDirectional( type.Field( "attenuation_bias", &LightDesc::attenuationBias ) );
     unlessDirectional( type.Field( "is_active", &LightDesc::isActive ) );
     type.Field( "camera_visibility_mask", &LightDesc::cameraVisibilityMask )
@@ -78,6 +86,7 @@ void LightDesc::Describe( TypeBuilder<LightDesc>& type )
     type.Field( "is_shadow_caster", &LightDesc::isShadowCaster );
     type.Field( "light_factor", &LightDesc::factor )
         .Attribute<DescriptionAttribute>( "brightness; affectors change it" );
+    type.Serializer<&SerializeFieldsAndThen<LightDesc, &TellIfDark>>();
 }
 
 void LightComponent::Describe( TypeBuilder<LightComponent>& type )

@@ -1,14 +1,26 @@
 #include <vorl/scene/MeshComponent.h>
 
+#include <contrib/ogre/material/PassRecord.h>
+#include <contrib/ogre/material/ShaderProgram.h>
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/graphics/ErrorMesh.h>
 #include <vorl/material/Material.h>
+#include <vorl/resource/ResourcePlugin.h>
 #include <vorl/scene/MeshRenderable.h>
 #include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/FileComponents.h>
 
 namespace Vorl
 {
+
+/// True the first time, and again after its file has come: what is missing is so for every entity.
+template<class T>
+static bool IsNewlyMissing( const ResourceHandle<T>& source )
+{
+    ResourcePlugin* const plugin = ResourceManager::Instance()->GetPlugin( GetTypeHash<T>() );
+    return plugin && plugin->Await( source.GetName().GetStringHash(), true );
+}
 
 /// What is shown for a name.
 static SharedPtr<Material> GetMaterialOrError( ResourceHandle<Material>& source )
@@ -33,7 +45,7 @@ void MeshComponent::TakeMesh( IdString name )
     m_source = ResourceHandle<Mesh>( name );
     m_mesh = m_source.TryGet();
     m_isMeshMissing = !m_mesh && name != IdString::Unregistered( cErrorMeshName );
-    if ( m_isMeshMissing )
+    if ( m_isMeshMissing && IsNewlyMissing( m_source ) )
         Assert( Message( "Mesh ", name.GetString(), " is missing." ) );
     if ( !m_mesh )
         m_mesh = LoadErrorMesh();
@@ -108,7 +120,7 @@ void MeshComponent::LoadMaterials()
             slot->material = same->material;
         else if ( name.IsEmpty() )
             isAnyUnnamed = true;
-        else if ( !slot->source.TryGet() )
+        else if ( !slot->source.TryGet() && IsNewlyMissing( slot->source ) )
             Assert( Message( "Error : Overriden Material is not exist! ", name.GetString() ) );
         if ( !slot->material )
             slot->material = GetMaterialOrError( slot->source );
@@ -183,10 +195,52 @@ void MeshComponent::Synchronize()
     SetDirty( false );
 }
 
+static bool HasConstant( const Material& material, IdString name )
+{
+    for ( const PassRecord* const pass : material.GetPasses() )
+        for ( const ProgramSlot& program : pass->slots )
+            if ( program.parameters.GetLayout().Find( name.GetStringHash() ) ||
+                 program.parameters.GetInstancedConstant().name == name )
+                return true;
+    return false;
+}
+
+/// Compilers drop what a program does not use. One that has not been compiled may use anything, and so may what the
+/// error material stands in for.
+static bool MayHaveConstant( const Material& material, IdString name )
+{
+    if ( material.GetNameId() == IdString::Unregistered( Material::cErrorName ) )
+        return true;
+    for ( const PassRecord* const pass : material.GetPasses() )
+        for ( const ProgramSlot& program : pass->slots )
+            if ( program.shader ? program.shader->mentions( name.GetString() ) : bool( program.program ) )
+                return true;
+    return false;
+}
+
+/// Of those that a blueprint sets for an entity alone.
+template<class Slots>
+static void TellOfUnknownConstants(
+    const RenderableCustomParameters& parameters, const Slots& slots, IdString mesh )
+{
+    const auto isIn = [&]( auto has, IdString name )
+    {
+        return std::ranges::any_of(
+            slots, [&]( const auto& slot ) { return slot.material && has( *slot.material, name ); } );
+    };
+    for ( const auto& [key, place] : parameters.GetPlacements() )
+        if ( !isIn( HasConstant, key.name ) )
+            if ( const Message text(
+                     "`", key.name.GetString(), "` means nothing to the programs of ", mesh.GetString() );
+                 IsNews( text.View() ) && !isIn( MayHaveConstant, key.name ) )
+                LogWithLocation( text );
+}
+
 void MeshComponent::Unpack( const MeshDesc& description )
 {
     TakeMesh( description.mesh );
     UnpackLook( description );
+    TellOfUnknownConstants( description.customParameters, m_slots, GetMeshName() );
 }
 
 void MeshComponent::UnpackLook( const MeshDesc& description )

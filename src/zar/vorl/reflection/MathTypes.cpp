@@ -7,6 +7,7 @@
 #include <vorl/math/Random.h>
 #include <vorl/math/Ray.h>
 #include <vorl/math/Transform.h>
+#include <vorl/reflection/Explain.h>
 #include <vorl/reflection/TypeBuilder.h>
 
 // Boxes, frusta, matrices, bit sets and random generators have no fields: the serialization module knows
@@ -41,6 +42,9 @@ static void Describe( TypeBuilder<Vector4>& type )
 
 static void Describe( TypeBuilder<Quaternion>& type )
 {
+    Explain( type,
+        "A turn about an axis: `w` is the cosine of half the angle, and the others are the axis times its "
+        "sine. A quarter turn to the left is `w 0.7071 y 0.7071`, one upwards `w 0.7071 z 0.7071`." );
     type.Field( "w", &Quaternion::w );
     type.Field( "x", &Quaternion::x );
     type.Field( "y", &Quaternion::y );

@@ -154,6 +154,7 @@ TEST_F( MaterialScript, HasTheLastWordOverItsPasses )
         render_group 300
         set_texture_alias skin rock.png 2 0.5
         set_texture_alias skin other.png
+        set_texture_alias skni other.png
         technique t { pass p {
             glow 2
             alpha 0.25
@@ -164,6 +165,8 @@ TEST_F( MaterialScript, HasTheLastWordOverItsPasses )
             pass { }
         }
     })" );
+    EXPECT_EQ(
+        reports.TakeLines(), Texts{ "a(8): no texture_unit of \"m\" has the texture_alias \"skni\"" } );
     ASSERT_EQ( material->getNumTechniques(), 1 );
     ASSERT_EQ( material->getTechnique( 0 )->getNumPasses(), 2 );
     EXPECT_EQ( GetPass().surface.glow, 3 );
@@ -239,6 +242,7 @@ TEST_F( MaterialScript, GivesProgramsTheirValues )
             param_indexed 1 float 7
             param_named m matrix4x4 1 2 0 0 3 4
             instanced_param_named colour float4 0.5
+            param_named float float 1 // stands in its source, as a constant that it does not use
         })" );
     EXPECT_EQ( reports.TakeLines(), Texts{ "a(5): the program \"p\" has no \"unused\"" } );
     EXPECT_FALSE( pass.GetSlot( PassSlot::Fragment ).program );

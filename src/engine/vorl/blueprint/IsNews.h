@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vorl/base/UtfString.h>
+
+namespace Vorl
+{
+
+/// True the first time that it gets a text: what is wrong with a blueprint is so for every entity that is made from it.
+/// Any thread may ask.
+bool IsNews( UtfStringView text );
+
+} // namespace Vorl
