@@ -4,6 +4,7 @@
 
 #include <numbers>
 #include <optional>
+#include <utility>
 
 namespace physx
 {
@@ -24,6 +25,12 @@ constexpr float cSlack = 1e-3f;
 /// How far behind an edge the ground is looked at.
 constexpr float cProbe = 0.02f;
 
+/// On its way down it passes a wall that it leans on, whose edges may seem to rise by so much.
+constexpr float cGraze = 0.05f;
+
+/// The cosine between two parts of one wall.
+constexpr float cSameWall = 0.9f;
+
 /// Without a slope limit, walls are still no ground.
 constexpr float cLeastSlopeLimit = 0.01f;
 
@@ -37,6 +44,24 @@ PxVec3 Flatten( const PxVec3& v )
 {
     return { v.x, 0, v.z };
 }
+
+/// What is left of a way, from obstacle to obstacle.
+struct Way
+{
+    /// Turns it beside an obstacle. Answers whether it now follows the crease between that and the one before.
+    bool Deflect( const PxVec3& normal )
+    {
+        const PxVec3 last = std::exchange( lastNormal, normal );
+        left -= normal * left.dot( normal );
+        if ( left.dot( last ) >= 0 )
+            return false;
+        const PxVec3 crease = normal.cross( last ).getNormalized();
+        left = crease * left.dot( crease );
+        return true;
+    }
+
+    PxVec3 left, lastNormal;
+};
 
 /// What the caller's filter sees, but for triggers, the controller itself and what it carries.
 struct Obstacles final : PxQueryFilterCallback
@@ -66,6 +91,8 @@ struct Walk
     PxVec3 position;
     PxControllerCollisionFlags flags = 0;
     float groundHeight = -PxMaxExtent;
+    PxVec3 wall;      ///< which way the first faces that it slid along
+    PxVec3 otherWall; ///< and the last that faces elsewhere
 
     bool IsWalkable( const PxVec3& normal ) const
     {
@@ -112,31 +139,50 @@ struct Walk
         // It has not gone there by itself.
         hits->clear();
         flags = 0;
+        wall = otherWall = {};
     }
 
+    /// Up to a ceiling, and along what leans over.
     void Rise( float height )
     {
-        if ( PxVec3 way = cUp * height; Advance( way ) )
-            flags |= Flag::eCOLLISION_UP;
+        Way way{ cUp * height };
+        for ( int i = 0; i < cMostSlides; ++i )
+        {
+            const auto hit = Advance( way.left );
+            if ( !hit )
+                return;
+            const bool isBetween = way.Deflect( hit->normal );
+            if ( isBetween || IsWalkable( -hit->normal ) )
+                break;
+        }
+        flags |= Flag::eCOLLISION_UP;
     }
 
-    /// Up what is walkable, and along what is not as if it were an upright wall.
-    void Slide( PxVec3 way )
+    /// Up what is walkable, under what leans over, and along all else as if it were an upright wall.
+    void Slide( const PxVec3& wanted )
     {
-        const PxVec3 wanted = way;
-        for ( int i = 0; i < cMostSlides && way.dot( wanted ) > 0; ++i )
+        Way way{ wanted };
+        for ( int i = 0; i < cMostSlides && way.left.dot( wanted ) > 0; ++i )
         {
-            const auto hit = Advance( way );
+            const auto hit = Advance( way.left );
             if ( !hit )
                 return;
             PxVec3 normal = hit->normal;
             if ( !IsWalkable( normal ) )
             {
                 flags |= Flag::eCOLLISION_SIDES;
-                normal = Flatten( normal ).getNormalized();
-                way = Flatten( way );
+                const PxVec3 upright = Flatten( normal ).getNormalized();
+                if ( wall.isZero() )
+                    wall = upright;
+                else if ( upright.dot( wall ) < cSameWall )
+                    otherWall = upright;
+                if ( normal.y >= 0 )
+                {
+                    normal = upright;
+                    way.left = Flatten( way.left );
+                }
             }
-            way -= normal * way.dot( normal );
+            way.Deflect( normal );
         }
     }
 
@@ -148,38 +194,53 @@ struct Walk
         PxHitBuffer top;
         const PxVec3 above = hit.position + ( cUp * 2 - Flatten( hit.normal ).getNormalized() ) * cProbe;
         scene->raycast( above, -cUp, 4 * cProbe, top, 0, filter );
-        return hit.normal.y > 0 && top.hasBlock && top.block.distance > 0 && IsWalkable( top.block.normal );
+        return hit.normal.y > cGraze && top.hasBlock && top.block.distance > 0 &&
+               IsWalkable( top.block.normal );
     }
 
     /// Answers whether it came down on what is too steep.
     bool Sink( float depth, bool slides )
     {
-        PxVec3 way = cUp * -depth, lastNormal;
+        bool isSteep = false;
+        Way way{ cUp * -depth };
         for ( int i = 0; i < cMostSlides; ++i )
         {
-            const auto hit = Advance( way );
+            const auto hit = Advance( way.left );
             if ( !hit )
-                return i > 0;
+                return isSteep;
             if ( Bears( *hit ) )
             {
                 flags |= Flag::eCOLLISION_DOWN;
                 groundHeight = hit->position.y;
-                return i > 0;
+                return isSteep;
             }
-            if ( !slides )
+            isSteep |= hit->normal.y > cGraze;
+            if ( isSteep && !slides )
                 break;
-            way -= hit->normal * way.dot( hit->normal );
-            if ( way.dot( lastNormal ) < 0 ) // between two slopes: down their crease
-            {
-                const PxVec3 crease = hit->normal.cross( lastNormal ).getNormalized();
-                way = crease * way.dot( crease );
-                if ( way.magnitude() < cLeastMove )
-                    break;
-            }
-            lastNormal = hit->normal;
+            if ( way.Deflect( hit->normal ) && way.left.magnitude() < cLeastMove )
+                break;
         }
         flags |= Flag::eCOLLISION_DOWN;
         return true;
+    }
+
+    /// Takes another way from where it began: over a step, to ground that is no higher than so. False, and nothing
+    /// changes, if that leads no farther.
+    bool Climb( const Walk& start, const PxVec3& way, float fall, float highest )
+    {
+        const auto hitsBefore = std::ssize( *hits );
+        Walk over = start;
+        over.Rise( desc->stepOffset );
+        over.flags = 0;
+        over.Slide( way );
+        const bool isSteep = over.Sink( over.position.y - start.position.y + fall, false );
+        const bool hasClimbed = !isSteep && over.groundHeight <= highest &&
+                                ( over.position - position ).dot( way.getNormalized() ) > cLeastMove;
+        if ( hasClimbed )
+            *this = over;
+        else
+            hits->erase( hits->begin() + hitsBefore, hits->end() );
+        return hasClimbed;
     }
 
     bool Stands() const { return groundHeight > -PxMaxExtent; }
@@ -282,27 +343,21 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     const float fall = displacement.y < 0 ? std::max( -displacement.y, cLeastFall ) : 0;
     walk.Recover();
     walk.Rise( std::max( displacement.y, 0.f ) );
-    Walk over = walk;
+    const Walk start = walk;
     walk.Slide( side );
 
     // What is in the way may be a step.
     bool hasClimbed = false;
     if ( walk.flags & Flag::eCOLLISION_SIDES && displacement.y <= 0 && m_desc.stepOffset > 0 )
     {
-        const auto hitsBelow = std::ssize( m_hits );
-        const float start = over.position.y, ground = start - getFootOffset() + std::max( m_ledge, 0.f );
-        over.Rise( m_desc.stepOffset );
-        over.flags = 0;
-        over.Slide( side );
-        const bool isSteep = over.Sink( over.position.y - start + fall, false );
-        const bool isLow =
-            m_desc.climbsEasily || over.groundHeight <= ground + m_desc.stepOffset + cSlack;
-        hasClimbed = !isSteep && isLow &&
-                     ( over.position - walk.position ).dot( side.getNormalized() ) > cLeastMove;
-        if ( hasClimbed )
-            walk = over;
-        else
-            m_hits.erase( m_hits.begin() + hitsBelow, m_hits.end() );
+        const float ground = start.position.y - getFootOffset() + std::max( m_ledge, 0.f ),
+                    highest = m_desc.climbsEasily ? PxMaxExtent : ground + m_desc.stepOffset + cSlack;
+        const auto climb = [&]( const PxVec3& way ) { return walk.Climb( start, way, fall, highest ); };
+        const auto climbAlong = [&]( const PxVec3& wall ) { return climb( side - wall * side.dot( wall ) ); };
+        hasClimbed = climb( side );
+        // Lifted, it may lean over a wall beside the steps, and come down on that.
+        if ( !hasClimbed && !walk.otherWall.isZero() )
+            hasClimbed = climbAlong( walk.wall ) || climbAlong( walk.otherWall );
     }
     const bool keepsGround = m_ledge >= 0 && displacement.y <= 0 && m_desc.stepOffset > fall;
     if ( !hasClimbed && !( keepsGround && walk.Settle() ) )

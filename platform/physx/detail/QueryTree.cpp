@@ -2,6 +2,8 @@
 
 #include "../PxRigidActor.h"
 
+#include <tuple>
+
 namespace physx::detail
 {
 
@@ -38,6 +40,12 @@ PxQueryHitType::Enum Classify( const PxShape& shape, const PxQueryFilter& filter
                            : PxQueryHitType::eBLOCK;
 }
 
+/// Of hits at one distance the same comes first in any order of the search, so that a loaded scene answers alike.
+bool IsNearer( const PxQueryHit& a, const PxQueryHit& b )
+{
+    return std::tie( a.distance, a.normal, a.position ) < std::tie( b.distance, b.normal, b.position );
+}
+
 /// Fills the answer of a ray or sweep, and shortens it at each block.
 class Collector
 {
@@ -52,7 +60,7 @@ public:
     {
         hit.actor = shape.getActor();
         hit.shape = &shape;
-        if ( m_hits.hasBlock && hit.distance >= m_hits.block.distance )
+        if ( m_hits.hasBlock && hit.distance > m_hits.block.distance )
             return;
         if ( type == PxQueryHitType::eBLOCK )
             Block( hit );
@@ -63,9 +71,11 @@ public:
 private:
     void Block( const PxQueryHit& hit )
     {
+        if ( m_hits.hasBlock && !IsNearer( hit, m_hits.block ) )
+            return;
         m_hits.hasBlock = true;
         m_hits.block = hit;
-        m_length = std::max( hit.distance, 0.f );
+        m_length = std::nextafter( std::max( hit.distance, 0.f ), PxMaxExtent ); // another may be as near
         for ( ; m_hits.nbTouches > 0 && m_hits.getTouches().back().distance > hit.distance;
               --m_hits.nbTouches )
             m_hits.hasDroppedTouches = false; // those lay farther still
@@ -82,11 +92,11 @@ private:
         else
         {
             m_hits.hasDroppedTouches = true;
-            if ( m_hits.room.empty() || hit.distance >= m_hits.room.back().distance )
+            if ( m_hits.room.empty() || !IsNearer( hit, m_hits.room.back() ) )
                 return;
         }
         std::size_t place = m_hits.nbTouches - 1;
-        for ( ; place > 0 && m_hits.room[place - 1].distance > hit.distance; --place )
+        for ( ; place > 0 && IsNearer( hit, m_hits.room[place - 1] ); --place )
             m_hits.room[place] = m_hits.room[place - 1];
         m_hits.room[place] = hit;
     }

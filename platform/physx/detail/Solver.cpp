@@ -22,6 +22,10 @@ constexpr std::uint32_t cLotTouches = 32;
 /// An island of more is shared out.
 constexpr std::uint32_t cManyTouches = 1024;
 
+/// An island with so many touches for each of those on the ground is a high stack: weights go only a little way down it
+/// in one round, so that it takes some for each touch, or the thin things below would sink into each other.
+constexpr std::size_t cHighStack = 6, cStackRounds = 3;
+
 /// So many quartets of a large island are worth the way to another thread.
 constexpr std::size_t cChunk = 8;
 
@@ -97,30 +101,44 @@ void Solver::Run( std::span<Touch> touches, std::span<const Islands::Range> isla
     for ( const Islands::Range& island : islands )
     {
         const std::uint32_t count = island.end - island.first;
+        const bool isAlone = count > cManyTouches || IsHighStack( island );
         if ( count > cManyTouches )
             large.push_back( &island );
-        else if ( lotTouches < cLotTouches )
+        else if ( lotTouches < cLotTouches && !isAlone )
             lots.back() = { lots.back().data(), lots.back().size() + 1 };
         else
         {
             lots.emplace_back( &island, 1 );
             lotTouches = 0;
         }
-        lotTouches = count > cManyTouches ? cLotTouches : lotTouches + count;
+        lotTouches = isAlone ? cLotTouches : lotTouches + count;
     }
     m_runner( lots.size(), [&]( std::size_t lot ) { SolveLot( lots[lot] ); } );
     for ( const Islands::Range* island : large )
         SolveLarge( *island );
 }
 
+bool Solver::IsHighStack( const Islands::Range& island ) const
+{
+    const std::span touches = m_touches.subspan( island.first, island.end - island.first );
+    if ( touches.size() < cHighStack || touches.size() > cLotTouches )
+        return false;
+    const auto count = std::size_t(
+        std::ranges::count_if( touches, []( const Touch& touch ) { return touch.a == 0 || touch.b == 0; } ) );
+    return count > 0 && count * cHighStack <= touches.size();
+}
+
 void Solver::SolveLot( std::span<const Islands::Range> islands )
 {
+    std::size_t rounds = std::size_t( m_info->m_numIterations );
+    if ( IsHighStack( islands.front() ) )
+        rounds = std::max( rounds, cStackRounds * ( islands.front().end - islands.front().first ) );
     const std::vector<Colour> colours = Arrange( islands );
     const std::span quartets(
         &m_quartets[colours.front().first], colours.back().end - colours.front().first );
     for ( Quartet& quartet : quartets )
         quartet.Begin( m_motions, *m_info );
-    for ( std::size_t round = 0; round < std::size_t( m_info->m_numIterations ); ++round )
+    for ( std::size_t round = 0; round < rounds; ++round )
     {
         for ( Quartet& quartet : quartets )
             quartet.SolveFriction( m_motions, round );

@@ -32,6 +32,9 @@ private:
         std::uint32_t first, end;
     };
 
+    /// Which is a lot of its own.
+    bool IsHighStack( const Islands::Range& island ) const;
+
     void SolveLot( std::span<const Islands::Range> islands );
     void SolveLarge( const Islands::Range& island );
 

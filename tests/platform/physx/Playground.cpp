@@ -160,6 +160,28 @@ TEST( Playground, SmallThingsLieStillWhereTheyFall )
         }
 }
 
+TEST( Playground, HighStacksOfThinThingsStand )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = {
+        { "book", PxBoxGeometry{ { 0.1f, 0.02f, 0.07f } } },
+        { "board", MakeHullBox( { 0.5f, 0.02f, 0.1f } ) } };
+    for ( const auto& [ground, shape] : MakeLevelGrounds() )
+        for ( const auto& [thing, geometry] : kinds )
+        {
+            PxScene scene;
+            scene.createActor( { .shapes = { shape } } );
+            const PxRigidActor* top = nullptr;
+            const PxVec3 place{ 0.3f, 0.02f * 23, 0.4f };
+            for ( float height = 0.02f; height <= place.y + 0.01f; height += 0.04f )
+                top = scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { place.x, height, place.z } },
+                    .shapes = { { geometry } },
+                    .name = std::uint64_t( 1000 * height ) } );
+            scene.simulate( cStep, 400 );
+            EXPECT_THAT( top->getGlobalPose().p, IsAt( place, 0.05f ) ) << thing << " on a " << ground;
+        }
+}
+
 TEST( Playground, ThingsLieStillOnTheRimOfATable )
 {
     const PxVec3 half{ 1, 0.5f, 1 };

@@ -76,6 +76,31 @@ TEST_P( Controller, ClimbsStepsButNothingHigher )
     }
 }
 
+TEST_P( Controller, GetsUpStairsAndJumpsWhilePressedAgainstAWall )
+{
+    constexpr float cRun = 0.4f, cRise = 0.2f;
+    for ( float step = 0; step < 10; ++step )
+        AddBlock( { 12 + cRun * step, 0, 0 }, { 10, cRise * ( step + 1 ), 5 } );
+    const PxQuat upwards = Turn( { 0, 0, 1 }, 26.565f );
+    const std::tuple<const char*, PxVec3, PxQuat> walls[] = {
+        { "parapet", PxVec3{ 2, 0.9f + cRise / 2, 1 } - upwards.rotate( { 0, 5, 0 } ), upwards },
+        { "wall", { 2, 0, 1 }, upwards }, { "leaning wall", { 2, 0, 1.5f }, Turn( { 1, 0, 0 }, -10 ) } };
+    for ( const auto& [name, center, turn] : walls )
+    {
+        SCOPED_TRACE( name );
+        PxRigidActor* wall = AddBlock( center, { 20, 5, 0.1f }, turn );
+        for ( const float aside : { 1.f, 4.f } )
+        {
+            walker->setPosition( { 0, 1, 0 } );
+            EXPECT_NEAR( Walk( { 8, 0, aside }, 200 ).y, 2, 0.01f ) << aside;
+            const float floor = walker->getPosition().y;
+            EXPECT_EQ( walker->move( { 0, 0.1f, 0 } ) & Flag::eCOLLISION_UP, 0 );
+            EXPECT_GT( walker->getPosition().y, floor + 0.09f );
+        }
+        wall->release();
+    }
+}
+
 TEST_P( Controller, StopsAtTheSlopeLimitAndSlidesDownBeyondIt )
 {
     PxRigidActor* gentle = AddRamp( 40 );

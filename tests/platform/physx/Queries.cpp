@@ -159,6 +159,19 @@ TEST( Queries, FindExactlyWhatIsThereWhateverCameMovedAndWent )
     }
 }
 
+TEST( Queries, OfTwoThatAreAsNearTheSameIsHitWhicheverCameFirst )
+{
+    const auto getNormal = []( const PxGeometryHolder& moved, float firstSide )
+    {
+        PxScene scene;
+        for ( const float side : { firstSide, -firstSide } )
+            AddStatic( scene, PxBoxGeometry{ { 1, 1, 1 } }, { { 0, 0, 1.2f * side } } );
+        return Sweep( scene, moved, { { 5.3f, 0, 0 } }, { -1, 0, 0 } ).block.normal;
+    };
+    for ( const PxGeometryHolder& solid : MakeSolids() )
+        EXPECT_EQ( getNormal( solid, 1 ), getNormal( solid, -1 ) ) << solid.getType();
+}
+
 TEST( Queries, SolidsAreHitFromInsideAndBacksOfMeshesPassed )
 {
     for ( const PxGeometryHolder& solid : MakeSolids() )
