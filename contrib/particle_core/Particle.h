@@ -37,6 +37,7 @@ public:
     HotRecord* hot = nullptr;
     ColdRecord* cold = nullptr;
     ParticleEmitter* sourceEmitter = nullptr;
+    std::uint16_t emitterLife = 0; ///< of its emitter, which may have been emitted anew since
     ParticleKind kind = ParticleKind::Visual;
     bool enabled = true;
     bool initiallyEnabled = true;

@@ -102,6 +102,7 @@ void ParticleEmitter::onStart()
 void ParticleEmitter::prepareForEmission()
 {
     PseudoParticle::prepareForEmission();
+    ++lives;
     onStart();
 }
 
@@ -109,7 +110,7 @@ std::uint16_t ParticleEmitter::particlesToEmit( float seconds )
 {
     if ( !enabled )
         return 0;
-    const float period = duration > 0 && repeatDelay > 0 ? duration + repeatDelay : 0;
+    const float period = repeatDelay > 0 && ( duration > 0 || forceEmission ) ? duration + repeatDelay : 0;
     if ( period > 0 && m_time >= period )
     {
         m_time = std::fmod( m_time, period );

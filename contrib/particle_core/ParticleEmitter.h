@@ -86,6 +86,7 @@ public:
 
     ParticleTechnique* parentTechnique = nullptr;
     bool emitsItself = false; ///< directly or through other emitters: once emitted, it could go on for ever
+    std::uint16_t lives = 0;  ///< how often it has been emitted
     float emissionMultiplier = 1;
     Vector3 displacement; ///< in the step under way
 

@@ -188,7 +188,8 @@ void ParticleSystem::process( ParticleTechnique& technique, float seconds )
 {
     PseudoParticle::process( technique, seconds );
     const ParticleSystem& owner = *technique.getParentSystem();
-    if ( mParentNode && owner.mParentNode )
+    // A node ends the program over what is no number.
+    if ( mParentNode && owner.mParentNode && std::isfinite( Dot( hot->position, hot->position ) ) )
         mParentNode->setPosition( owner.mParentNode->convertWorldToLocalPosition( toOgre( hot->position ) ) );
 }
 

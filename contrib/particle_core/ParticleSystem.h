@@ -122,6 +122,9 @@ public:
 
     float getTimeSinceStart() const { return m_timeSinceStart; }
 
+    /// After so long, nothing is left of what it emits now.
+    float getLongestLife() const;
+
     Vector3 worldPosition() const;
     Quaternion worldOrientation() const;
 
@@ -176,7 +179,6 @@ private:
     /// Answers how many particles live.
     std::size_t stepTechniques( float seconds, bool affectorsOn );
     void takeBounds( const Vorl::Math::Aabb& worldBox );
-    float getLongestLife() const;
 
     /// An update that does not change whether it counts as seen.
     void runStep( float seconds );

@@ -60,10 +60,13 @@ float ParticleSystem::getLongestLife() const
     for ( const UniquePtr<ParticleTechnique>& technique : techniques )
     {
         for ( const UniquePtr<ParticleEmitter>& emitter : technique->getEmitters() )
+        {
+            const float life = std::max( { emitter->timeToLive.min, emitter->timeToLive.max, 0.0f } );
             if ( emitter->emits.kind == ParticleKind::Visual )
-                ofParticles = std::max( ofParticles, emitter->timeToLive.max );
+                ofParticles = std::max( ofParticles, life );
             else
-                ofEmitters += emitter->timeToLive.max;
+                ofEmitters += life;
+        }
         technique->getPool().systems.visitAll( [&]( const ParticleSystem& emitted )
             { ofSystems = std::max( ofSystems, emitted.getLongestLife() ); } );
     }
@@ -229,7 +232,8 @@ std::size_t ParticleSystem::stepTechniques( float seconds, bool affectorsOn )
 
 void ParticleSystem::takeBounds( const Vorl::Math::Aabb& worldBox )
 {
-    if ( !std::isfinite( ( worldBox.center + worldBox.halfExtents ).Sum() ) )
+    const Vector3 &center = worldBox.center, &half = worldBox.halfExtents;
+    if ( !std::isfinite( Dot( center, center ) + Dot( half, half ) ) )
         return;
     Ogre::AxisAlignedBox local( toOgre( worldBox.GetMin() ), toOgre( worldBox.GetMax() ) );
     local.transform( mParentNode->_getFullTransform().inverse() );

@@ -119,6 +119,7 @@ void ParticleTechnique::start()
     m_pool.affectors.visitLive( []( ParticleAffector& emitted ) { emitted.onStart(); } );
     m_pool.systems.visitLive( []( ParticleSystem& emitted ) { emitted.start(); } );
     enabled = initiallyEnabled;
+    m_missedTime = 0;
 }
 
 void ParticleTechnique::stop()

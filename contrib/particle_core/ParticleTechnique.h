@@ -227,6 +227,10 @@ private:
     void fillSystemPool();
 
     // ParticleTechniqueUpdate.cpp
+    void step( float seconds, bool affectorsOn );
+
+    /// It is back at its level of detail, and looks as if it had never been away.
+    void catchUp( float seconds, bool affectorsOn );
     void measureDisplacements();
     void preProcess( float seconds );
     void affect( float seconds );
@@ -254,6 +258,7 @@ private:
     ParticlePool m_pool;
     std::optional<SpatialHashTable<Particle*>> m_hash;
     float m_hashTimeLeft = 0;
+    float m_missedTime = 0; ///< at another level of detail
     bool m_isPrepared = false;
     bool m_isRendererPrepared = false;
 

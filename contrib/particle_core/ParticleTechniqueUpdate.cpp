@@ -14,13 +14,36 @@ void ParticleTechnique::clearBounds()
 void ParticleTechnique::update( float seconds, bool affectorsOn )
 {
     if ( !enabled && !( m_system->smoothLod && m_pool.getLiveCount() > 0 ) )
+    {
+        m_missedTime += m_system->lodDistances.empty() ? 0 : seconds;
         return;
+    }
+    if ( enabled && m_missedTime > 0 )
+        catchUp( std::exchange( m_missedTime, 0.0f ), affectorsOn );
+    step( seconds, affectorsOn );
+}
+
+void ParticleTechnique::catchUp( float seconds, bool affectorsOn )
+{
+    constexpr float cLongestStep = 0.1f;
+    const bool leftOutSteps = std::exchange( m_system->leavesOutSteps, false );
+    const float life = std::min( seconds, m_system->getLongestLife() );
+    if ( life < seconds )
+        step( seconds - life, affectorsOn ); // of which nothing is left
+    const float count = std::clamp( std::ceil( life / cLongestStep ), 1.0f, 20.0f );
+    for ( float done = 0; done < count; ++done )
+        step( life / count, affectorsOn );
+    m_system->leavesOutSteps = leftOutSteps;
+}
+
+void ParticleTechnique::step( float seconds, bool affectorsOn )
+{
     prepare();
     m_latestPosition = worldPosition();
     m_orientation = m_system->worldOrientation();
     measureDisplacements();
     for ( const UniquePtr<ParticleEmitter>& emitter : m_emitters )
-        if ( enabled && !emitter->markedForEmission )
+        if ( !emitter->markedForEmission ) // its time passes at another level of detail too
             emit( *emitter, emitter->particlesToEmit( seconds ), seconds );
 
     preProcess( seconds );
@@ -42,6 +65,8 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
     const bool leavesTrail =
         !emitter.keepLocal && !keepLocal && !m_system->keepLocal && !m_system->hasJumped();
     const Vector3 way = leavesTrail ? emitter.displacement : Vector3();
+    const Vector3 mirror( std::copysign( 1.0f, m_scale.x ), std::copysign( 1.0f, m_scale.y ),
+        std::copysign( 1.0f, m_scale.z ) );
     for ( std::uint32_t index = 0; index < requested; ++index )
     {
         Particle* particle = m_pool.takeParticle( emitter.emits.kind, emitted );
@@ -50,8 +75,9 @@ void ParticleTechnique::emit( ParticleEmitter& emitter, std::uint32_t requested,
         HotRecord& record = *particle->hot;
         const float share = float( index ) / float( requested ); // of the step, since it was emitted
         particle->sourceEmitter = &emitter;
+        particle->emitterLife = emitter.lives;
         emitter.setUpParticle( *particle );
-        record.direction = RotateVector( m_orientation, record.direction );
+        record.direction = RotateVector( m_orientation, record.direction * mirror );
         record.position += record.direction * ( m_scaleVelocity * seconds * share ) - way * share;
         // Mostly it is about to age by the whole step, and has to end up at its own age.
         record.timeToLive += seconds * ( m_hasAged ? -share : 1 - float( index + 1 ) / float( requested ) );
@@ -202,7 +228,7 @@ void ParticleTechnique::moveAlong( Particle& particle ) const
 {
     HotRecord& record = *particle.hot;
     const ParticleEmitter& emitter = *particle.sourceEmitter;
-    if ( emitter.keepLocal && !emitter.expired )
+    if ( emitter.keepLocal && !emitter.expired && particle.emitterLife == emitter.lives )
         record.position += emitter.displacement;
     else if ( keepLocal )
         record.position += m_latestPosition - m_previousPosition;

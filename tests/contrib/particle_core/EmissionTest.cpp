@@ -64,6 +64,23 @@ TEST_F( EmissionTest, EmittedEmittersLeaveATrailAndEnd )
     EXPECT_EQ( technique.getPool().emitters.getLiveCount(), 0u );
 }
 
+TEST_F( EmissionTest, WhatAnEmittedEmitterLeavesDoesNotFollowTheNextOne )
+{
+    emitter.emits = { ParticleKind::Emitter, "glow" };
+    emitter.timeToLive = { 2 };
+    emitter.repeatDelay = 4;
+    ParticleEmitter& glow = AddEmitter( technique );
+    glow.name = "glow";
+    glow.velocity = { 0 };
+    glow.timeToLive = { 99 };
+    glow.forceEmission = glow.keepLocal = true;
+    Run( 4 );
+    const std::vector<float> left = GetHeights();
+    EXPECT_THAT( left, ElementsAre( testing::Gt( 0 ) ) );
+    Run( 4 );
+    EXPECT_EQ( GetHeights(), std::vector( 2, left[0] ) );
+}
+
 TEST_F( EmissionTest, NothingOfALongTimeIsLeftOver )
 {
     emitter.forceEmission = false;
@@ -146,6 +163,15 @@ TEST_F( EmissionTest, EmittedSystemsGrowWithTheirOwner )
             } );
     }
     EXPECT_EQ( technique.getPool().systems.size(), 10u );
+}
+
+TEST_F( EmissionTest, EmittedSystemsOutliveASpeedThatIsNoNumber )
+{
+    const auto sparks = AddTemplate( "sparks" );
+    emitter.emits = { ParticleKind::System, "sparks" };
+    system.setScaleVelocity( NAN );
+    Run( 2 );
+    EXPECT_EQ( technique.getLiveParticleCount(), 1u );
 }
 
 TEST_F( EmissionTest, WhatEmitsItselfIsReportedAndTheRestPlays )

@@ -91,6 +91,44 @@ TEST_F( ParticleSystemTest, TheMainCameraChoosesTheLevelOfDetail )
         << "particles that stand still unseen do not hold it up";
 }
 
+TEST_F( ParticleSystemTest, TimePassesAtAnotherLevelOfDetail )
+{
+    ParticleTechnique& distant = AddTechnique( system );
+    distant.lodIndex = 1;
+    AddEmitter( distant ).forceEmission = true;
+    emitter.emissionRate = 20;
+    system.lodDistances = { 100 };
+    float place = 0;
+    const auto drive = [&]( float distance, int steps )
+    {
+        while ( steps-- )
+        {
+            system.getParentNode()->setPosition( place += 1, 0, 0 );
+            system.notifyCamera( { "", { place + distance, 0, 0 } } );
+            Run( 1, 0.1f );
+        }
+    };
+    Run( 0 );
+    drive( 1, 40 );
+    drive( 20, 40 );
+    EXPECT_EQ( distant.getLiveParticleCount(), 0u ) << "its burst is long over";
+    drive( 1, 1 );
+    EXPECT_NEAR( GetHeights().size(), 60, 2 ) << "as if it had never been away";
+    EXPECT_NEAR( GetHeights().back(), 3, 0.1f );
+    for ( const Particle& particle : technique.getPool().getVisualParticles() )
+        EXPECT_NEAR( particle.hot->position.x, place, 1 ) << "and not where it was seen the last time";
+}
+
+TEST_F( ParticleSystemTest, IsItsOwnMirrorImageUnderAMirroredParent )
+{
+    emitter.hot->position = emitter.direction = { 1, 1, 0 };
+    emitter.velocity = { std::sqrt( 2.0f ) };
+    system.setScale( { -1, 1, 1 } );
+    Run( 3 );
+    const Vector3 position = technique.getPool().getVisualParticles()[0].hot->position;
+    EXPECT_LT( ( position - Vector3( -3, 3, 0 ) ).Length(), 0.001f );
+}
+
 TEST_F( ParticleSystemTest, ParticlesThatKeepLocalMoveAlong )
 {
     emitter.velocity = { 0 };

@@ -40,6 +40,14 @@ TEST_F( ParticleTechniqueTest, EmittersKeepTheirTimesAndShapes )
         EXPECT_NEAR( particle.hot->position.Length(), 6, 0.001f );
 }
 
+TEST_F( ParticleTechniqueTest, BurstsRepeatWithoutADuration )
+{
+    emitter.forceEmission = true;
+    emitter.repeatDelay = 2;
+    Run( 5 );
+    EXPECT_THAT( GetHeights(), ElementsAre( 0, 2 ) );
+}
+
 TEST_F( ParticleTechniqueTest, AffectorsShapeThemAtTheSameRateForLowCostEmitters )
 {
     technique.addAffector( MakeUnique<ForceAffector>() ).force = { 0, -1, 0 };

@@ -132,6 +132,30 @@ TEST_F( Fountain, ItsDropsAreDrawnAsQuadsWhereTheEntityIs )
     EXPECT_LT( corners[0].colour[3], corners.back().colour[3] );
 }
 
+TEST_F( Fountain, IsSeenUnderAMirroredParent )
+{
+    Spawn( "fountain", { .position = { 20, 0, 0 }, .scale = { -1, -1, 1 } } );
+    Run( 20 );
+    const std::vector<BillboardVertex> corners = RecordCorners();
+    ASSERT_FALSE( corners.empty() );
+    EXPECT_EQ( corners[3].corner - corners[0].corner, Math::Vector2( 0.1f, -0.2f ) );
+    EXPECT_LT( corners[0].centre.y, -1 ) << "it flows down";
+}
+
+TEST_F( Fountain, LeavesNoTrailWhereItWentUnseen )
+{
+    const Entity ent = Spawn( "fountain" );
+    Run( 20 );
+    world.GetComponent<ParticleComponent>( ent )->SetVisible( false );
+    Run( 60 );
+    world.GetComponent<TransformComponent>( ent )->world.position.z = 9;
+    world.GetComponent<ParticleComponent>( ent )->SetVisible( true );
+    const std::vector<BillboardVertex> corners = RecordCorners();
+    ASSERT_FALSE( corners.empty() );
+    for ( const BillboardVertex& corner : corners )
+        EXPECT_NEAR( corner.centre.z, 9, 1 );
+}
+
 TEST_F( Fountain, FollowsItsParameterAndItsEditedFile )
 {
     WriteVariant( "edited" );
@@ -313,6 +337,9 @@ TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
         { "misspelt_technique", "particle_quota", "particle_qouta", "qouta", 1 },
         { "misspelt_kind", "angle 10", "emits\n{\nsytem_particle fountain\n}", "sytem", 1 },
         { "greedy", "quota 100", "quota 70000", "70000", 1 },
+        { "pulsing", "quota 100", "quota 49", "at once", 1 },
+        { "listless", "quota 100", "quota 100\nobserver Spectator", "Spectator", 1 },
+        { "wordy", "quota 100", "quota 100\nrenderer Billboard", "`Billboard`", 1 },
         { "bare", "\"drop\"", "\"nowhere\"", "nowhere", 1 },
         { "endless", "angle 10", "emits\n{\nsystem_particle endless\n}", "itself", 0 },
         { "childless", "angle 10", "emits\n{\nsystem_particle nobody\n}", "nobody", 0 },

@@ -161,7 +161,8 @@ void Billboard::queueForRendering(
     if ( !vertex )
         return;
     technique.visitInDrawingOrder(
-        [&, scale = technique.getScale()]( const ParticleCore::Particle& particle )
+        [&, scale = Max( technique.getScale(), -technique.getScale() )](
+            const ParticleCore::Particle& particle )
         {
             const Math::Vector3 size = particle.cold->dimensions * scale;
             const std::array colour = ToBytes( particle.hot->colour );

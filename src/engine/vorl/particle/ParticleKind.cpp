@@ -171,12 +171,24 @@ public:
             int( nodes.size() / cEffectsPerWorker ) );
     }
 
+protected:
+    void BeforeExtraction( ParticleComponent& component, const ExtractionContext& context ) override
+    {
+        if ( AsParticles( component.GetRenderable() ).ConsumeHiding() )
+            component.RequestTeleport();
+        RenderableKind::BeforeExtraction( component, context );
+    }
+
 private:
     static bool IsSeen( World& world, const ViewQuery& query, Entity ent, const ParticleComponent& component )
     {
-        if ( !component.GetRenderable() || !query.Accepts( component ) )
+        if ( !component.GetRenderable() )
             return false;
         ParticleRenderable& particles = AsParticles( component.GetRenderable() );
+        if ( !( component.GetFlags() & RF_VISIBLE ) || !component.GetVisibilityMask() )
+            particles.NoteHiding();
+        if ( !query.Accepts( component ) )
+            return false;
         const Optional<float> radius = particles.GetCullingRadius();
         const auto* const transform =
             radius ? world.GetStore().GetComponent<const TransformComponent>( ent ) : nullptr;

@@ -27,6 +27,7 @@ private:
         for ( const UtfString& name : particle.GetDefinition().listEmittedSystems() )
             particle.AddOptionalDependency( GetTypeHash<Particle>(), name.View() );
         ReportUnknownEmissions( particle );
+        ReportSmallQuotas( particle );
         return true;
     }
 
@@ -50,6 +51,33 @@ private:
                     LogWithLocation( Message( "The particle `", particle.GetName().View(), "` emits `",
                         name.View(), "`, which does not exist" ) );
             }
+    }
+
+    /// With too small a quota an effect comes in pulses. What emitted emitters add is not foreseen.
+    static void ReportSmallQuotas( const Particle& particle )
+    {
+        using ParticleCore::ParticleKind;
+        for ( const auto& technique : particle.GetDefinition().techniques )
+        {
+            float wanted = 0;
+            for ( const auto& emitter : technique->getEmitters() )
+            {
+                const auto emitsIt = [&]( const auto& other )
+                { return other->emits.kind == ParticleKind::Emitter && other->emits.name == emitter->name; };
+                if ( emitter->emits.kind != ParticleKind::Visual || !emitter->initiallyEnabled ||
+                     std::ranges::any_of( technique->getEmitters(), emitsIt ) )
+                    continue;
+                const float life = ( emitter->timeToLive.min + emitter->timeToLive.max ) / 2;
+                wanted +=
+                    emitter->emissionRate * ( emitter->forceEmission    ? 1
+                                                : emitter->duration > 0 ? std::min( life, emitter->duration )
+                                                                        : life );
+            }
+            if ( wanted > float( technique->visualParticleQuota ) )
+                LogWithLocation(
+                    Message( "The particle `", particle.GetName().View(), "` emits as many as ", wanted,
+                        " at once, above its `visual_particle_quota` of ", technique->visualParticleQuota ) );
+        }
     }
 
     static void AddMaterials( Particle& particle )

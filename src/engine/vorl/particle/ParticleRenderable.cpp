@@ -101,7 +101,8 @@ void ParticleRenderable::SetTransform( const Math::Transform& transform, bool is
     const Ogre::Vector3 position = ParticleCore::toOgre( transform.position );
     const Ogre::Quaternion orientation = ParticleCore::toOgre( transform.orientation );
     // A node ends the program over what is no number. The effect stays where it was.
-    if ( !std::isfinite( position.squaredLength() ) || !std::isnormal( orientation.Norm() ) )
+    if ( !std::isfinite( position.squaredLength() + Dot( transform.scale, transform.scale ) ) ||
+         !std::isnormal( orientation.Norm() ) )
         return;
     m_position = transform.position;
     m_scale = transform.scale;
@@ -121,8 +122,8 @@ void ParticleRenderable::ApplyParameters()
     else if ( g_enableParticleScaling.Get() )
     {
         const ParticleCore::SystemDefinition& definition = m_parent->GetDefinition();
-        m_system->setScaleVelocity(
-            std::max( { m_scale.x, m_scale.y, m_scale.z } ) * definition.scaleVelocity );
+        const Math::Vector3 size = Max( m_scale, -m_scale );
+        m_system->setScaleVelocity( std::max( { size.x, size.y, size.z } ) * definition.scaleVelocity );
         m_system->setScale( m_scale * definition.scale );
     }
 }

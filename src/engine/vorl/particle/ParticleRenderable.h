@@ -79,6 +79,17 @@ public:
     /// Asked by each view that does not see it: true now and then, so that it goes on.
     bool IsDueUnseen();
 
+    /// Its component is not visible: where it appears again, it leaves no trail on the way there.
+    void NoteHiding() { m_wasHidden = true; }
+
+    /// Whether it has been hidden since the last call.
+    bool ConsumeHiding()
+    {
+        const bool wasHidden = m_wasHidden;
+        m_wasHidden = false;
+        return wasHidden;
+    }
+
     SharedPtr<Particle> m_requested; ///< by the last command that was placed
 
     void GetRenderOperation( Ogre::RenderOperation& operation ) const override;
@@ -100,6 +111,7 @@ private:
     float m_boundingRadius = 0;
     SharedValue<float> m_cullingRadius = -1;
     SharedValue<std::uint32_t> m_unseenCount;
+    SharedValue<bool> m_wasHidden = false;
     std::chrono::nanoseconds m_latestUpdate{};
     float m_playedFor = 0; ///< when it starts
     bool m_isStarted = false;

@@ -103,7 +103,10 @@ void SerializerCustomizer::SerializeContent( const Type& type, const char* name,
     else if ( type.GetAccessor()->GetValuePtrType() == PT_RAW )
         return;
     else if ( m_archive.IsLoading() )
+    {
         ReadContainer( type, object );
+        m_archive.LogUnknown( type );
+    }
     else
         WriteContainer( type, object );
 }
@@ -203,7 +206,10 @@ void SerializerCustomizer::ReadPointer(
         return holding.own( storage, nullptr );
     const Type* const objectType = type.IsSelfAware() ? m_archive.SerializeElementType( nullptr ) : &type;
     if ( !objectType )
+    {
+        m_archive.LogUnknown( type );
         return holding.own( storage, nullptr );
+    }
     if ( !objectType->HasBase( &type ) || !objectType->GetOperations().constructible )
         m_archive.Fail( StringFormat( "a `%s` cannot be a `%s`", objectType->GetName(), type.GetName() ) );
     ReflectedPtr object = CreateObject( *objectType );
