@@ -266,7 +266,12 @@ TEST_F( Machines, WhatIsMissingOrLeadsBackIsReportedOnceAndThenAbsent )
         { above( States( Motion( "five", "five", "blend_function_holder { funtion_type 6 }" ) ) ), "" },
         { Layer( "base", States( cFiveAndNine, Way( 1, 0, "blend_function_type 70" ) ) ), "" },
         { when( Condition( "FloatParam", "param given; cmp 5" ) ), "FloatParamDecl { param_name given }" },
-        { when( Condition( "FloatParam", "param given; cmp 5" ) ), "" }, { when( isSet( "p40" ) ), asking },
+        { when( Condition( "FloatParam", "param given; cmp 5" ) ), "" },
+        { when( "AnimationStateActiveCondition { layer_name bace; state_name nine }" ), "" },
+        { when( Condition(
+              "And", "conditions { AnimationStateActiveCondition { layer_name base; state_name nien }}" ) ),
+            "" },
+        { when( isSet( "p40" ) ), asking },
         { when( isSet( "go" ) ), "ConditionalParamDecl { param_name go }" },
         { when( Condition( "StringParam", "param go" ) ),
             "StringMapperParamDecl { param_name go; observed_param_name go }" } };

@@ -51,7 +51,8 @@ struct SwayingReed : BlueprintTest
 {
     SwayingReed()
     {
-        std::ofstream( folder / ( name + ".rig" ) ) << Unfold( "markers { sway { wind { top 0.5 } } }" );
+        std::ofstream( folder / ( name + ".rig" ) )
+            << Unfold( "markers { sway { wind { top 0.5; late 5.8 } } }" );
         Write<Skeleton>( name, MakeSkeleton(), ".skeleton" );
         world.AddSystem<StateMachineSystem>();
         world.AddSystem<SkeletonSystem>();
@@ -123,6 +124,26 @@ TEST_F( SwayingReed, AWireThatLeadsBackGivesOneReport )
     Plant( graph, "database:SetInt( 'wind', 1 )" );
     EXPECT_NEAR( Run( 12 ), 0, 1e-4f );
     EXPECT_EQ( reports.TakeAssertions().size(), 1u );
+}
+
+TEST_F( SwayingReed, MarkersThatNeverComeAndAnimationsWithoutBonesAreTold )
+{
+    Plant( cGraph, "" );
+    Write<AnimationGraph>( "waiting",
+        Unfold( "AnimationGraph { layer_vec { AnimationGraphLayer { name base; animation_node_vec {" +
+                Motion( "calm", "sway" ) + Motion( "gust", "bent" ) + "} transition_vec {" +
+                Way( 0, 1, "condition { AnimationMarkerReachedTransitionCondition { marker_name tpo } }" ) +
+                "}}}}" ),
+        ".animation_graph" );
+    world.GetComponent<AnimationGraphComponent>( reed )->desc.animation_graph_name = "waiting";
+    EntityTemplate boneless;
+    boneless.AddComponent<AnimationGraphComponent>();
+    for ( int i = 0; i < 2; ++i )
+        SpawnFromTemplate( world, boneless, {} );
+    Run( 2 );
+    const Texts lines = reports.TakeLines();
+    for ( const char* const told : { "no skeleton", "no marker tpo", "the marker late" } )
+        EXPECT_THAT( lines, testing::Contains( testing::HasSubstr( told ) ).Times( 1 ) );
 }
 
 TEST_F( SwayingReed, ALampHangsAtABoneAndTheGraphOutlivesASyntaxError )

@@ -81,14 +81,17 @@ TEST_F( DecalRanks, TheOldestOfTooManyGoButUnlimitedOnesStay )
     EXPECT_THAT( world.GetDecals(), ElementsAre( unlimited ) );
 }
 
-TEST_F( DecalRanks, ALimitThatIsNoNumberIsReportedAndRanksLowest )
+TEST_F( DecalRanks, SlipsInTheTableAreToldAndALimitThatIsNoNumberRanksLowest )
 {
-    std::ofstream( table, std::ios::app ) << "large huge\n";
+    std::ofstream( table, std::ios::app ) << "large huge\n{\nskorch \"\"\n}\n";
     DecalWorld world;
     EXPECT_THAT( reports.TakeAssertions(), testing::SizeIs( 1 ) );
     world.SpawnGround();
     world.Shoot( scratch );
     EXPECT_FALSE( world.Shoot( crater ).IsValid() );
+    const auto isTold = testing::HasSubstr( "decal_limits.kvp names the blueprint" );
+    EXPECT_THAT( reports.TakeLines(),
+        testing::Contains( testing::AllOf( isTold, testing::HasSubstr( "skorch" ) ) ).Times( 1 ) );
 }
 
 TEST_F( DecalRanks, WithoutATableAllStay )

@@ -3,8 +3,10 @@
 #include <random>
 
 #include <vorl/component/BoundsComponent.h>
+#include <vorl/data/PTree.h>
 #include <vorl/scene/BoxTree.h>
 #include <vorl/scene/LightComponent.h>
+#include <vorl/serialization/TextSerializer.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -53,6 +55,21 @@ TEST_F( Views, OfTwoCamerasOfOneNameTheFirstCountsAndTheOtherIsReportedOnce )
     EXPECT_EQ( frame->cameras[0].entity, first );
     EXPECT_THAT(
         reports.TakeAssertions(), ElementsAre( HasSubstr( "Two active cameras are named `camera`" ) ) );
+}
+
+TEST_F( Views, ACameraThatCannotShowAnythingIsTold )
+{
+    PTree file;
+    PTree& keys = file.AddChild( "CameraDesc" );
+    keys.AddChild( "projection_type", "7" );
+    keys.AddChild( "nearClip", "200" );
+    CameraDesc description;
+    const Type& type = *GetTypeRegistry().GetType<CameraDesc>();
+    reports.TakeLines();
+    ASSERT_TRUE( TextSerializer( std::as_const( file ) ).SerializeObject( type, &description ) );
+    CameraComponent().Unpack( description );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( "CameraDesc: `7` means nothing as `projection_type`",
+                                          HasSubstr( "nearClip is not before farClip" ) ) );
 }
 
 TEST_F( Views, CamerasOfOneNameThatTakeTurnsBeginWithACut )

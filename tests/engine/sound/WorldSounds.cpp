@@ -474,6 +474,34 @@ TEST_F( WorldSounds, ASynthesiserThatThereIsNotIsToldOnce )
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( "Error: unsupported synth model: pulsor" ) );
 }
 
+TEST_F( WorldSounds, SlipsInFilesAreToldOnceWithFileAndWord )
+{
+    WriteSound( "counter", MakeWav( { 1 } ),
+        "synth_model_name \"geiger_counter\"\nsynth_parameters\n{\nmaximum_latency 1\nmin_latency 1\n}" );
+    WriteSound( "moo", "" );
+    WritePlaylist( "unsung", "la.ogg" );
+    Write( "trackless.playlist", "MusicPlaylist\n{\ntrack\n{\n\"la.ogg\"\n}\n}\n" );
+    testing::internal::CaptureStdout();
+    Begin();
+    for ( const char* const name : { "counter", "moo", "moo" } )
+        PlaySoundByName( name );
+    for ( const char* const name : { "unsung", "trackless" } )
+    {
+        library->GetMusicPlayer()->SelectPlaylist( name, 0 );
+        Run( 10 );
+    }
+    std::fflush( stdout );
+    const std::string log = testing::internal::GetCapturedStdout();
+    for ( const char* const line :
+        { "counter.sound: `maximum_latency` means nothing as `synth_parameters`\n",
+            "sound moo: Error: Unable to open: moo.wav\n", "playlist unsung: Error: Unable to open: la.ogg\n",
+            "playlist trackless: VORL_ASSERT( it != playlist.end() )\n" } )
+        EXPECT_THAT( log, testing::HasSubstr( line ) );
+    for ( const char* const word : { "maximum_latency", "moo.wav" } )
+        EXPECT_EQ( log.find( word ), log.rfind( word ) ) << log;
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( "it != playlist.end()" ) );
+}
+
 TEST_F( WorldSounds, ACommandPlaysThroughItsOwnCallback )
 {
     struct Ticks final : AudioBufferCallbackAbstract

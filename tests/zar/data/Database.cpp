@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <support/ReportRecorder.h>
+#include <vorl/base/RunningScript.h>
 
 using namespace Vorl;
 using testing::ElementsAre;
@@ -51,7 +52,12 @@ TEST( Database, KeepsOneTypedValueForEachKey )
     EXPECT_THAT( copy.GetKeys<int>(), ElementsAre( "stage", "glbvs", "yacxa" ) );
 
     ReportRecorder reports;
-    EXPECT_EQ( database.Get<UtfString>( "name" ), "" );
+    testing::internal::CaptureStdout();
+    {
+        const RunningScript script( "orc" );
+        EXPECT_EQ( database.Get<UtfString>( "name" ), "" );
+    }
+    EXPECT_THAT( testing::internal::GetCapturedStdout(), testing::HasSubstr( "orc: VORL_ASSERT" ) );
     EXPECT_EQ( reports.TakeAssertions(), Texts{ "ERROR: the database has no such value: 'name'" } );
 }
 

@@ -26,8 +26,11 @@ const AnimationGraph::ParamDecl* AnimationGraph::FindParamDecl( StringHash name 
 void AnimationGraph::Link()
 {
     animationNames.clear();
+    markerNames.clear();
     for ( const auto& layer : layers )
         layer->LinkTo( *this );
+    for ( const auto& declaration : paramDecls )
+        declaration->LinkTo( *this );
 }
 
 static bool SerializeLayer( SerializationArchive& archive, AnimationGraphLayer& layer )

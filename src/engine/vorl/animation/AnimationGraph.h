@@ -42,6 +42,8 @@ public:
 
         virtual AnimationDataValueHolder MakeValue( AnimationRuntimeLayer& layer ) const = 0;
 
+        virtual void LinkTo( AnimationGraph& ) const {}
+
         /// Reports an entity's value, by its index in ValueVariant, that is of another kind than declared.
         void CheckKind( std::size_t kind, const AnimationRuntimeLayer& layer ) const;
 
@@ -57,6 +59,7 @@ public:
     Vector<UniquePtr<ParamDecl>> paramDecls;
     Vector<UniquePtr<AnimationGraphLayer>> layers;
     Vector<IdString> animationNames; ///< of all that its nodes play; kept by Link
+    Vector<UtfString> markerNames;   ///< that its conditions wait for; kept by Link
 
     explicit AnimationGraph( UtfStringView name = {} )
         : SelfAware( name )

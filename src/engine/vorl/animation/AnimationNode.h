@@ -89,6 +89,9 @@ public:
 
     virtual const UtfString& GetName() const;
 
+    /// Whether it, or a state in it, has a name.
+    virtual bool Contains( UtfStringView name ) const { return GetName() == name; }
+
     /// Reports the first fault of this node, or only logs it.
     void ReportFault( UtfStringView fault, bool mayBeIntended = false ) const;
 

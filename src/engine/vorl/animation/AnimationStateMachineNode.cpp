@@ -112,6 +112,16 @@ void Machine::LinkTo( AnimationGraph& graph )
         child->parent = this;
         child->LinkTo( graph );
     }
+    for ( const auto& [source, ways] : m_transitions )
+        for ( const AnimationStateTransition& way : ways )
+            if ( way.condition )
+                way.condition->LinkTo( graph );
+}
+
+bool Machine::Contains( UtfStringView name ) const
+{
+    const auto contains = [name]( const auto& child ) { return child->Contains( name ); };
+    return AnimationStateNode::Contains( name ) || std::ranges::any_of( m_children, contains );
 }
 
 void Machine::ReadTransitions( SerializationArchive& archive )

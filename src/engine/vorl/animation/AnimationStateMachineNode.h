@@ -58,6 +58,7 @@ public:
     AnimationRuntimeState* CreateRuntimeState( AnimationRuntimeLayer& layer ) const override;
     const AnimationStateNode* FindNext( const AnimationRuntimeLayer&, UtfStringView name ) const override;
     void LinkTo( AnimationGraph& graph ) override;
+    bool Contains( UtfStringView name ) const override;
 
     static bool Serialize( SerializationArchive& archive, AnimationStateMachineNode& machine );
     static void Describe( TypeBuilder<AnimationStateMachineNode>& type );

@@ -4,6 +4,8 @@
 #include <vorl/animation/RefuseEmptyEntries.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/ReflectedPtr.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -45,6 +47,12 @@ struct ListCondition : SelfAware<Self, Condition>
             if ( condition->Evaluate( state ) == decisive )
                 return decisive;
         return !decisive;
+    }
+
+    void LinkTo( AnimationGraph& graph ) const override
+    {
+        for ( const ConditionHolder& condition : conditions )
+            condition->LinkTo( graph );
     }
 
     static void Describe( TypeBuilder<Self>& type )
@@ -162,6 +170,8 @@ struct AnimationMarkerReachedTransitionCondition
         return std::ranges::count( state->pose.markerEvents, markerName, &MarkerEvent::markerName ) > 0;
     }
 
+    void LinkTo( AnimationGraph& graph ) const override { graph.markerNames.push_back( markerName ); }
+
     static void Describe( TypeBuilder<AnimationMarkerReachedTransitionCondition>& type )
     {
         type.Base<Condition>().Field( "marker_name", &AnimationMarkerReachedTransitionCondition::markerName );
@@ -182,6 +192,15 @@ struct AnimationStateActiveCondition : SelfAware<AnimationStateActiveCondition, 
             if ( node->GetName() == stateName )
                 return active;
         return !active;
+    }
+
+    void LinkTo( AnimationGraph& graph ) const override
+    {
+        const auto hasState = [this]( const auto& layer ) { return layer->Contains( stateName ); };
+        if ( !graph.FindLayer( layerName ) )
+            Assert( Message( "A condition asks for the layer `", layerName, "`, which is not there" ) );
+        else if ( std::ranges::none_of( graph.layers, hasState ) ) // references lead to those of other layers
+            Assert( Message( "A condition asks for the state `", stateName, "`, which is not there" ) );
     }
 
     static void Describe( TypeBuilder<AnimationStateActiveCondition>& type )

@@ -10,6 +10,7 @@ namespace Vorl
 
 template<class T>
 class TypeBuilder;
+class AnimationGraph;
 struct AnimationRuntimeState;
 
 /// Answers a question about the running state. The kinds that files name are in the source file.
@@ -17,6 +18,9 @@ class AnimationTransitionCondition : public SelfAware<AnimationTransitionConditi
 {
 public:
     virtual bool Evaluate( const AnimationRuntimeState* state ) const = 0;
+
+    /// Tells the condition, and all in it, what graph they are part of. It reports what it asks for in vain.
+    virtual void LinkTo( AnimationGraph& ) const {}
 
     static void Describe( TypeBuilder<AnimationTransitionCondition>& ) {}
 };

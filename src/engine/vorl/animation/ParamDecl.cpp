@@ -135,6 +135,12 @@ struct ConditionalParamDecl : DeclWithDefault<ConditionalParamDecl, bool, COMPUT
         return { condition ? condition->Evaluate( &probe ) : defaultValue };
     }
 
+    void LinkTo( AnimationGraph& graph ) const override
+    {
+        if ( condition )
+            condition->LinkTo( graph );
+    }
+
     static void Describe( TypeBuilder<ConditionalParamDecl>& type )
     {
         DeclWithDefault::Describe( type );

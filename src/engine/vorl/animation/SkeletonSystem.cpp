@@ -7,6 +7,7 @@
 #include <vorl/animation/AnimationGraphSystem.h>
 #include <vorl/animation/AnimationMotionNode.h>
 #include <vorl/base/Map.h>
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/resource/LatestResources.h>
@@ -17,6 +18,7 @@
 #include <vorl/world/TransformComponent.h>
 #include <vorl/world/TransformsSynchronizeSystem.h>
 #include <vorl/world/World.h>
+#include <vorl/world/WorldListener.h>
 
 namespace Vorl
 {
@@ -64,6 +66,15 @@ SharedPtr<const AnimationGraph> MakeGraph( const AnimationDesc& description )
     return graph;
 }
 
+bool HasMarker( const Skeleton& skeleton, const UtfString& name )
+{
+    for ( const SharedPtr<SkeletalAnim>& animation : skeleton.GetAnimations() )
+        for ( const AnimEventTrack& track : animation->GetEventTracks() )
+            if ( std::ranges::count( track.m_events, name, &AnimEvent::m_name ) > 0 )
+                return true;
+    return false;
+}
+
 const AnimationMotionNode* FindMotion( const AnimationGraphLayer* layer )
 {
     return layer ? dynamic_cast<const AnimationMotionNode*>( layer->GetStartNode() ) : nullptr;
@@ -99,8 +110,14 @@ AnimationGraphInstanceDesc GetStart( const AnimationRuntimeGraph& old, const Ani
 }
 
 /// Gives entities the skeletons and running graphs that they describe, anew when a file has changed. It runs alone.
-class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
+class SkeletonSetupSystem final
+    : public SelfAware<SkeletonSetupSystem, System>
+    , private WorldListener
 {
+    void Init( World& world ) override { world.AddListener( *this ); }
+
+    void Deinit() override { GetWorld().RemoveListener( *this ); }
+
     /// Neither is stored, and the systems before this one look for them in the first frame too.
     void Load( SerializationArchive& ) override { Update( 0 ); }
 
@@ -129,6 +146,20 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
             } );
         m_changes.Flush( world );
     }
+
+    void OnEntitySpawned( World& world, Entity ent ) override
+    {
+        const auto* const animations = world.GetComponent<const AnimationDesc>( ent );
+        if ( !( animations && !animations->animations.empty() ) &&
+             !world.GetComponent<const AnimationGraphComponent>( ent ) )
+            return;
+        const auto* const skeleton = world.GetComponent<const SkeletonDesc>( ent );
+        if ( !( skeleton && !skeleton->name.IsEmpty() ) &&
+             !world.GetComponent<const SkeletonComponent>( ent ) )
+            TellOfBlueprint( "it has animations, but no skeleton: a SkeletonDesc names one" );
+    }
+
+    void OnEntityRemoved( World&, Entity ) override {}
 
     template<class Component>
     void Replace( Entity ent, Component component )
@@ -160,8 +191,8 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
                 skeleton.TellOfMissingBone( link->attachment );
     }
 
-    /// A graph may serve several skeletons, of which some lack an animation.
-    void TellOfMissingAnimations( const AnimationGraph& graph, const Skeleton& skeleton )
+    /// A graph may serve several skeletons, of which some lack an animation or a marker.
+    void TellOfMissingNames( const AnimationGraph& graph, const Skeleton& skeleton )
     {
         for ( const IdString name : graph.animationNames )
         {
@@ -174,6 +205,11 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
             else
                 LogWithLocation( text.Append( ", which the graph ", graph.GetName(), " plays" ) );
         }
+        for ( const UtfString& name : graph.markerNames )
+            if ( const Message text( "The skeleton ", skeleton.GetName(), " has no marker ", name,
+                     ", which the graph ", graph.GetName(), " waits for" );
+                 !HasMarker( skeleton, name ) && IsNews( text.View() ) )
+                LogWithLocation( text );
     }
 
     /// An entity that has lost its description plays no more.
@@ -198,7 +234,7 @@ class SkeletonSetupSystem final : public SelfAware<SkeletonSetupSystem, System>
                      : IsMadeFrom( *old->GetDefinition(), *animations ) ) )
             return;
         const SharedPtr<const AnimationGraph> graph = named ? m_graphs.Get( name ) : MakeGraph( *animations );
-        TellOfMissingAnimations( *graph, *skeleton );
+        TellOfMissingNames( *graph, *skeleton );
         const auto running = MakeShared<AnimationRuntimeGraph>(
             graph, skeleton, ent.GetHash(), old ? GetStart( *old, *graph ) : component.desc.instance_desc );
         component.running = running;

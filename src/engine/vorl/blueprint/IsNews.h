@@ -9,4 +9,7 @@ namespace Vorl
 /// Any thread may ask.
 bool IsNews( UtfStringView text );
 
+/// Writes into the log what is wrong with the blueprint that is being spawned, once for each.
+void TellOfBlueprint( const char* fault );
+
 } // namespace Vorl

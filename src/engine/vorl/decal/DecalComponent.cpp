@@ -17,7 +17,9 @@ void DecalComponent::Describe( TypeBuilder<DecalComponent>& type )
         .Serializer<&SerializeResourceName<EntityBlueprint, IdString>>()
         .Attribute<DescriptionAttribute>( "the mark; without it the entity itself is moved there" );
     type.Field( "scale", &DecalComponent::scale )
-        .Attribute<DescriptionAttribute>( "`x` and `z` across the surface; it is sought as deep as `y`" );
+        .Attribute<DescriptionAttribute>(
+            "`x` and `z` stretch the mark's mesh, which is best one unit wide, across the surface; "
+            "it is sought as deep as `y`" );
     type.Field( "always_up", &DecalComponent::always_up )
         .Attribute<DescriptionAttribute>( "below is the world's down, not the entity's" );
     type.Field( "created", &DecalComponent::created ).Attribute<StateAttribute>();

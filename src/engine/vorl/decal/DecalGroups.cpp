@@ -4,8 +4,13 @@
 
 #include <vorl/base/IdString.h>
 #include <vorl/base/Lexical.h>
+#include <vorl/blueprint/EntityBlueprint.h>
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/data/PTree.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/resource/ResourceManager.h>
 
 namespace Vorl
 {
@@ -26,7 +31,10 @@ DecalGroups::DecalGroups( const PTree& table )
         const StringHash group = IdString( name ).GetStringHash();
         m_groupLimits[group] = node.GetValue().empty() ? 0 : lexical_cast<std::uint32_t>( node.GetValue() );
         for ( const auto& [blueprint, unread] : node )
+        {
             m_blueprintGroups[StringHash( blueprint )] = group;
+            m_unchecked.push_back( blueprint );
+        }
     }
     m_groupLimits[cUnlimited] = cHighestLimit;
 
@@ -40,6 +48,16 @@ StringHash DecalGroups::GetGroupType( StringHash blueprint ) const
     const ProfilerScope zone( "DecalSystem:GetGroupType" );
     const auto entry = m_blueprintGroups.find( blueprint );
     return entry != m_blueprintGroups.end() ? entry->second : cUnlimited;
+}
+
+void DecalGroups::TellOfMissingBlueprints()
+{
+    for ( const UtfString& name : std::exchange( m_unchecked, {} ) )
+        if ( const Message text( "decal_limits.kvp names the blueprint `", name, "`, which does not exist" );
+             !ResourceManager::Instance()->FindResource(
+                 StringHash( name ), GetTypeHash<EntityBlueprint>() ) &&
+             IsNews( text.View() ) )
+            LogWithLocation( text );
 }
 
 bool DecalGroups::FindEntityDecalInPos(

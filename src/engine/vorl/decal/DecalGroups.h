@@ -39,6 +39,9 @@ public:
     void Insert( Entity decal, StringHash group, const Math::Vector3& position );
     void Remove( Entity decal, StringHash group );
 
+    /// Logs which blueprints of the table are not there, the first time. By then all have to be known.
+    void TellOfMissingBlueprints();
+
     /// Forgets all decals.
     void Clear();
 
@@ -55,6 +58,7 @@ private:
 
     UnorderedMap<StringHash, std::uint32_t> m_groupLimits;
     UnorderedMap<StringHash, StringHash> m_blueprintGroups;
+    Vector<UtfString> m_unchecked;        ///< the blueprints, until somebody asks for the missing ones
     FlatMap<std::uint32_t, Rank> m_ranks; ///< by limit, without the highest, which nobody searches
 };
 

@@ -51,7 +51,10 @@ void DecalSystem::Settle()
     const DecalSettings settings = GetDecalSettings();
     ForgetClearedDecals();
     if ( !m_decalsToCreate.empty() )
+    {
+        m_groups.TellOfMissingBlueprints();
         FileMovedDecals();
+    }
     for ( const DecalStruct& decal : std::exchange( m_decalsToCreate, {} ) )
         PlaceDecal( decal, settings );
 

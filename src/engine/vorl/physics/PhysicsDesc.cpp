@@ -48,7 +48,8 @@ void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
     type.Field( "min_velocity_iteration_count", &Desc::min_velocity_iteration_count );
     type.Field( "min_position_iteration_count", &Desc::min_position_iteration_count );
     type.Field( "dominance", &Desc::dominance );
-    type.Field( "linear_velocity", &Desc::linear_velocity );
+    type.Field( "linear_velocity", &Desc::linear_velocity )
+        .Attribute<DescriptionAttribute>( "along the world's axes, however the entity is turned" );
     type.Field( "angular_velocity", &Desc::angular_velocity );
     type.Field( "inertia", &Desc::inertia ).Attribute<DescriptionAttribute>( "0 follows from the shapes" );
 }

@@ -1,6 +1,7 @@
 #include <vorl/scene/CameraComponent.h>
 
 #include <vorl/blueprint/DescribedComponent.h>
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/component/CameraControllers.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
@@ -35,6 +36,13 @@ CameraView CameraComponent::GetView( const Math::Transform& place ) const
         .customProjectionMatrix = customProjectionMatrix };
 }
 
+void CameraComponent::Unpack( const CameraDesc& description )
+{
+    desc = description;
+    if ( desc.farClip != 0 && desc.nearClip >= desc.farClip )
+        TellOfBlueprint( "its camera sees nothing: nearClip is not before farClip" );
+}
+
 FoundCamera FindActivePerspectiveCamera( const World& world )
 {
     FoundCamera found;
@@ -60,7 +68,8 @@ void CameraDesc::Describe( TypeBuilder<CameraDesc>& type )
     type.Field( "orthoHeight", &CameraDesc::orthoHeight )
         .Attribute<DescriptionAttribute>( "how much it sees from top to bottom, where it is parallel" );
     type.FieldAs<int>( "projection_type", &CameraDesc::projectionType )
-        .Attribute<DescriptionAttribute>( "`0` perspective, `1` parallel" );
+        .Attribute<EnumAttribute>( Vector<EnumEntry>{
+            { "perspective", PROJECTION_PERSPECTIVE }, { "parallel", PROJECTION_ORTHOGRAPHIC } } );
     type.Field( "receive_shadows", &CameraDesc::receiveShadows );
     type.Field( "active", &CameraDesc::active );
 }

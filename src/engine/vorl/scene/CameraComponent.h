@@ -66,7 +66,7 @@ public:
 
     const Math::Matrix4& GetProjectionMatrix() const { return m_projectionMatrix; }
 
-    void Unpack( const CameraDesc& description ) { desc = description; }
+    void Unpack( const CameraDesc& description );
 
     void Pack( CameraDesc& description ) const { description = desc; }
 

@@ -65,6 +65,8 @@ public:
 
     const Vector<MirrorBone>& GetMirrorBones() const { return m_mirrorBones; }
 
+    const Vector<SharedPtr<SkeletalAnim>>& GetAnimations() const { return m_animations; }
+
     /// Null when there is none of that name.
     const SkeletalAnim* FindAnimationByName( IdString name ) const
     {

@@ -91,6 +91,9 @@ struct Clip
     Vector<Vector<Key>> tracks; ///< by bone
 };
 
+/// How far a marker may stand behind the end of its animation by the rounding of the two.
+constexpr float cRounding = 0.01f;
+
 Transform SampleTrack( const Vector<Key>& keys, float time )
 {
     if ( keys.empty() )
@@ -129,6 +132,9 @@ SharedPtr<SkeletalAnim> MakeAnimation( const Clip& clip, std::size_t boneCount, 
                         Message( "the marker ", name, " of its .rig file has no time, but `",
                             time.GetValue().View(), "`" )
                             .View() );
+                    if ( seconds > clip.length + cRounding )
+                        LogWithLocation( Message( "the marker ", name, " of its .rig file stands at ",
+                            seconds, " s, behind the end of ", animation, " at ", clip.length ) );
                     tracks.back().m_events.push_back( { std::min( seconds, clip.length ), name } );
                 }
             }

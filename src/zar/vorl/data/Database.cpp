@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include <vorl/base/RunningScript.h>
 #include <vorl/report/Message.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/report/Report.h>
 
 namespace Vorl
@@ -54,6 +56,9 @@ std::size_t Database::FindIndex( UtfStringView key ) const
 
 void Database::ReportMissing( UtfStringView key )
 {
+    Optional<ReadingScope> scope;
+    if ( const RunningScript* const script = RunningScript::GetInnermost() )
+        scope.emplace( script->GetName().GetString() );
     Assert( Message( "ERROR: the database has no such value: '", key, "'" ) );
 }
 

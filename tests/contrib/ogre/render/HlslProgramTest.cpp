@@ -188,11 +188,19 @@ TEST_P( HlslProgramTest, FindsIncludesAndReportsWhatDoesNotCompile )
     EXPECT_FALSE( LoadPixelProgram( "#include \"gone.hlsl\"\n" + String( cPlain ) )->isSupported() );
     EXPECT_THAT( reports.TakeAssertions(),
         ElementsAre( AllOf( HasSubstr( "`program2`" ), HasSubstr( "gone.hlsl" ) ) ) );
-    const auto misspelt = LoadPixelProgram( "float4 main() : SV_Target { return colur; }" );
-    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "colur" ) ) );
-    misspelt->setSource( cPlain );
-    misspelt->reload();
-    EXPECT_TRUE( misspelt->isSupported() && misspelt->getCode() );
+    const char* const typo = "float4 main() : SV_Target { return colur; }";
+    const auto misspelt = LoadPixelProgram( typo );
+    EXPECT_FALSE( LoadPixelProgram( typo )->isSupported() );
+    for ( int edit = 0; edit < 2; ++edit )
+    {
+        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "colur" ) ) );
+        misspelt->setSource( cPlain );
+        misspelt->reload();
+        EXPECT_TRUE( misspelt->isSupported() && misspelt->getCode() );
+        misspelt->setSource( typo );
+        misspelt->reload();
+    }
+    reports.TakeAssertions();
 }
 
 TEST_P( HlslProgramTest, TakesMarkedFilesAndThoseThatWantToBeIncludedOnce )

@@ -9,12 +9,17 @@
 #include <vorl/serialization/TextForms.h>
 #include <vorl/sound/detail/PickOther.h>
 #include <vorl/sound/detail/SoundLog.h>
+#include <vorl/sound/detail/synth/AmplitudeEnvelope.h>
 
 namespace Vorl
 {
 
 namespace
 {
+
+const ValueNames cSynthParameters{
+    .rows = { { "latency" }, { "min_latency" }, { "max_latency" }, { AmplitudeEnvelope::cEnabled },
+        { AmplitudeEnvelope::cAttack }, { AmplitudeEnvelope::cRelease } } };
 
 /// Each value under its name: `synth_parameters { latency 0.5 }`.
 bool SerializeParameters( SerializationArchive& archive, PTree& parameters, const char* name )
@@ -34,6 +39,7 @@ bool SerializeParameters( SerializationArchive& archive, PTree& parameters, cons
     else if ( isThere )
         while ( const char* key = archive.NextChildName() )
         {
+            FindValue( cSynthParameters, key, name ); // which tells of any other
             UtfString value;
             archive.SerializeString( key, value );
             parameters.Put( key, value );

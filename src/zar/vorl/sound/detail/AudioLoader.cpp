@@ -3,6 +3,7 @@
 #include <vorl/io/Path.h>
 #include <vorl/io/RamStream.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/sound/AudioSource.h>
 #include <vorl/sound/detail/AudioFileOgg.h>
 #include <vorl/sound/detail/AudioFileWav.h>
@@ -89,17 +90,19 @@ UniquePtr<AudioFile> AudioLoader::OpenAudioFile( UtfStringView name, bool preloa
     const KnownFile known = Find( path );
     if ( known.isRefused )
         return nullptr;
-    SharedPtr<SeekableStream> stream;
-    if ( preload )
-        stream = GetRamStream( path );
-    else
-        stream = MakeShared<VfsStream>( m_vfs, path, known.metadata ? known.metadata->fileSize : 0 );
-
     UniquePtr<AudioFile> file;
-    if ( stream )
-        file = CreateAudioFile( GetFileFormat( path ), std::move( stream ), known.metadata );
-    else
-        Assert( "memStream.GetSize() != 0" );
+    if ( known.metadata || m_vfs->GetDirectoryStructure()->Find( path ) )
+    {
+        SharedPtr<SeekableStream> stream;
+        if ( preload )
+            stream = GetRamStream( path );
+        else
+            stream = MakeShared<VfsStream>( m_vfs, path, known.metadata ? known.metadata->fileSize : 0 );
+        if ( stream )
+            file = CreateAudioFile( GetFileFormat( path ), std::move( stream ), known.metadata );
+        else
+            Assert( "memStream.GetSize() != 0" );
+    }
     if ( !file || file->GetSize() <= 0 )
     {
         bool isNews = false;
@@ -173,6 +176,8 @@ bool AudioLoader::NoteDamage( UtfStringView name, const AudioFile& file, bool is
 
 void AudioLoader::PushJob( AudioLoaderJob job )
 {
+    if ( const ReadingScope* const scope = ReadingScope::GetInnermost() )
+        job.asker = scope->GetText();
     m_worker->Load( std::move( job ) );
 }
 

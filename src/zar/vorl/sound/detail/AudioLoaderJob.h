@@ -24,6 +24,7 @@ struct AudioLoaderJob
     };
 
     UtfString name;
+    UtfString asker;      ///< what names the file, for the log
     bool preload = false; ///< read from a copy of the file in memory
     bool mixes = false;   ///< the pieces overlap, and are added to what the buffer holds
     SmallVector<Piece, 8> pieces;

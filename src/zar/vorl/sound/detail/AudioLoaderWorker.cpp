@@ -2,6 +2,7 @@
 
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/sound/detail/AudioLoader.h>
 #include <vorl/sound/detail/SoundLog.h>
 
@@ -29,6 +30,7 @@ void AudioLoaderWorker::Precache( const AudioLoaderJob& job )
 {
     if ( m_loader.IsRefused( job.name ) )
         return;
+    const ReadingScope scope( job.asker );
     SoundLog( "Audio precache: ", job.name );
     if ( !m_loader.OpenAudioFile( job.name, job.preload ) )
         SoundLog( "Warning: file read error" );

@@ -2,6 +2,7 @@
 
 #include <vorl/base/EraseIf.h>
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/sound/AudioAbstract.h>
 #include <vorl/sound/AudioSource.h>
 #include <vorl/sound/GeigerCounterBufferCallback.h>
@@ -65,6 +66,8 @@ SharedPtr<AudioSource> AudioManager::Create( const SoundDef& definition, UtfStri
     SharedPtr<AudioSource> source = make();
     if ( !source )
     {
+        if ( m_audio.GetLoader().IsRefused( file ) ) // which has been told
+            return nullptr;
         SoundLog( "SND ERROR @ CreateSourceCopy: ", definition.name.GetString(), " ",
             definition.streamed ? "streamed " : "", definition.looped ? "looped " : "" );
         return nullptr;
@@ -172,6 +175,7 @@ SharedPtr<AudioSource> AudioManager::MakeGenerated( const SharedPtr<const SoundD
 
 void AudioManager::Precache( const SoundDef& definition )
 {
+    const ReadingScope scope( "sound ", definition.name.GetString() );
     const bool playsFromFileInMemory = definition.IsMachine() || definition.IsGenerated();
     for ( const UtfString& file : definition.sampleFiles )
     {

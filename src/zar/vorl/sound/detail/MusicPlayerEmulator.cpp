@@ -2,6 +2,7 @@
 
 #include <vorl/base/EraseIf.h>
 #include <vorl/base/StringFormat.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/sound/AudioAbstract.h>
 #include <vorl/sound/AudioSource.h>
 #include <vorl/sound/SoundLibrary.h>
@@ -122,6 +123,7 @@ void MusicPlayerEmulator::StartNextTrack()
     const SharedPtr<const PlaylistDef> playlist = FindPlaylist( m_playlistName );
     if ( !playlist )
         return;
+    const ReadingScope scope( "playlist ", m_playlistName );
     const Vector<UtfString>& tracks = playlist->tracks;
     if ( tracks.empty() )
         return Assert( "it != playlist.end()" );

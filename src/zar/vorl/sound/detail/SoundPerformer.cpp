@@ -1,6 +1,7 @@
 #include <vorl/sound/detail/SoundPerformer.h>
 
 #include <vorl/perf/ProfilerScope.h>
+#include <vorl/report/ReadingScope.h>
 #include <vorl/sound/AudioAbstract.h>
 #include <vorl/sound/MixModifiers.h>
 #include <vorl/sound/detail/AudioEmitter.h>
@@ -110,6 +111,7 @@ SharedPtr<AudioSource> SoundPerformer::MakeSource( const PlayCmd& command )
         SoundLog( "Sound definition not found or empty: ", definition ? definition->name.GetString() : "" );
         return nullptr;
     }
+    const ReadingScope scope( "sound ", definition->name.GetString() );
     const std::uint32_t limit = options.group ? options.group->maximumInstanceCount : 0;
     if ( limit != 0 && manager.GetGroupSourceCount( definition->group ) >= limit )
         return nullptr;
