@@ -162,6 +162,24 @@ TEST_F( GuiFocus, KeysGetASelectionBackFromThePointerAndFromRemovedNodes )
     EXPECT_EQ( GetSelected( machine ), "b" );
 }
 
+TEST_F( GuiFocus, WhatComesToLieUnderThePointerIsHighlighted )
+{
+    GuiNavMachine& machine =
+        OpenGraph( "s { type group; container_type 2;" + Widget( "a", 0, 0, "z_order 1" ) +
+                       Widget( "b", 0, 0, "z_order 2" ) + "}" + Widget( "cover", 0, 0, "z_order 9" ),
+            "s.a button; s.b button; cover button" );
+    Move( 20, 20 );
+    EXPECT_EQ( GetSelected( machine ), "cover" );
+    screen->FindChild( "cover" )->SetVisible( false );
+    Tick();
+    Tick();
+    EXPECT_EQ( GetSelected( machine ), "s.a" );
+    screen->Find<GuiGroup>( "s" )->RemoveChild( *screen->FindItemByPath( "s.a" ) );
+    Tick();
+    Tick();
+    EXPECT_EQ( GetSelected( machine ), "s.b" );
+}
+
 TEST_F( GuiFocus, AClickGoesToWhatThePointerIsOn )
 {
     GuiNavMachine& machine = OpenPair();

@@ -235,6 +235,19 @@ TEST_F( GuiItemTest, TooltipsOpenLateAndStayInTheView )
     EXPECT_TRUE( Frame()->runs.empty() );
 }
 
+TEST_F( GuiItemTest, ADisplayIsScaledWithTheViewAndKeepsToItsEdges )
+{
+    GuiRootGroup& screen =
+        Open( "a { type image; anchor bottom_right; alignment bottom_right }", "full_screen 1; size_mode 3" );
+    for ( const Vector2 size : { Vector2(), Vector2( 3000, 1440 ) } )
+    {
+        gui.SetViewSize( size );
+        Frame();
+        EXPECT_TRUE( std::isfinite( screen.GetSize().x ) );
+    }
+    EXPECT_EQ( GetDrawnBox( screen.FindChild( "a" ) ), ( Box{ 2920, 1400, 3000, 1440 } ) );
+}
+
 TEST_F( GuiItemTest, TheTextOfATooltipIsSharpInALargeView )
 {
     Write( "words.gui", MakeFile( "tip { type text_line; content M }" ) );
@@ -250,4 +263,7 @@ TEST_F( GuiItemTest, TheTextOfATooltipIsSharpInALargeView )
     const Vector2 pixels = corners.at( 2 ).position - corners.at( 0 ).position;
     const Vector2 texels = ( corners.at( 2 ).uv - corners.at( 0 ).uv ) * GlyphPage::cSize;
     EXPECT_NEAR( pixels.Length(), texels.Length(), 0.1f );
+    gui.SetViewSize( { 1280, 720 } );
+    Frame();
+    EXPECT_EQ( tooltip->GetScale().y, 1 );
 }

@@ -191,29 +191,46 @@ TEST_F( GuiNavigation, ABrokenGraphKeepsItsSoundNodesAndCallbacksMayRemoveThem )
     EXPECT_EQ( machine.GetSelectedNode(), machine.GetNode( "a" ) );
 }
 
+TEST_F( GuiNavigation, AFaultIsToldOnceUntilItsFileChanges )
+{
+    const auto open = [&]( const char* more )
+    {
+        GuiRootGroup& faulty =
+            Open( Quad( "l" ) + "b { type group }" + more, Graph( "b button { up c }; l scroll_list" ) );
+        gui.GetScene().Remove( faulty );
+        return reports.TakeAssertions().size() + reports.TakeLines().size();
+    };
+    const std::size_t count = open( "" );
+    EXPECT_GT( count, 0u );
+    EXPECT_EQ( open( "" ), 0u );
+    EXPECT_EQ( open( Quad( "x" ).c_str() ), count );
+}
+
 TEST_F( GuiNavigation, NoMisspeltWordStaysSilent )
 {
     const std::string states = " neutral { type quad } neutral_selected { type quad }";
-    Open( "a { type group; widht 5; AnimationGroups { go { thsi } } scripts { OnShow { gui_play_anim \"this "
-          "go\" set_visible this } OnHdie { wait 1 } }" +
-              states +
-              "} l { type image; material missing } m { type image; material missing } f { type group;" +
-              states +
-              "} s { type group; mask { type group; content_group { type group } } vertical_scroll_bar { "
-              "type group };" +
-              states +
-              "} t { type text_line; style { font ariel; char_heihgt 3; color \"1,2\" } } q { type quad; "
-              "tooltip { gui_idd x } } w { type imgae }",
+    Open(
+        "a { type group; widht 5; AnimationGroups { go { thsi } } scripts { OnShow { gui_play_anim \"this "
+        "go\" set_visible this } OnHdie { wait 1 } }" +
+            states +
+            "} l { type image; material missing } m { type image; material missing } f { type group;" +
+            states +
+            "} s { type group; mask { type group; content_group { type group } } vertical_scroll_bar { "
+            "type group };" +
+            states +
+            "} t { type text_line; style { font ariel; char_heihgt 3; color \"1,2\" } } q { type quad; "
+            "tooltip { gui_idd x } } w { type imgae } c { type group; container_type 7 } k { type text_line; "
+            "content bakc_to_game } d { type quad; scripts { OnShow { set_visible \"tetx 1\" } } }",
         "prioritty 3; shortcuts { Cancel bakc; Accpet a } navigation { default_id aa; nodes { a button { "
         "dwon f; up ff;"
         "scripts { OnSelct { wait 1 } } } f text_edit; s scroll_list } }" );
     Frame();
     const Texts lines = reports.TakeLines();
-    for ( const char* told :
-        { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
-            "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`", "`1,2` is no colour",
-            "`gui_idd`", "imgae", "`prioritty`", "no node 'bakc'", "Accpet", "no node 'aa'", "`dwon`",
-            "no node 'ff'", "`OnSelct`", "`OnHdie`", "`set_visible", "no 'bar'" } )
+    for ( const char* told : { "`widht` means nothing to a `group`", "plays nothing", "there is no picture",
+              "nobody can type into test.f", "there is no font 'ariel'", "`char_heihgt`",
+              "`1,2` is no colour", "`gui_idd`", "imgae", "`prioritty`", "no node 'bakc'", "Accpet",
+              "no node 'aa'", "`dwon`", "no node 'ff'", "`OnSelct`", "`OnHdie`", "`set_visible", "no 'bar'",
+              "`7`", "'bakc_to_game'", "'tetx'", "nobody sees what is typed" } )
         EXPECT_EQ( std::ranges::count_if(
                        lines, [&]( const std::string& line ) { return line.find( told ) != line.npos; } ),
             1 )

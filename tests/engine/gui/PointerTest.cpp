@@ -53,6 +53,35 @@ TEST_F( GuiWidgets, ThePointerFindsATooltipAgainAfterAHeader )
     EXPECT_TRUE( hasTooltip( 20 ) );
 }
 
+TEST_F( GuiWidgets, WhatIsScrolledAwayLosesItsTooltip )
+{
+    Write( "row.gui", MakeFile( "t { type quad; size_x 9; size_y 9 }" ) );
+    GuiScrollList& list = OpenList( "" );
+    list.GetArea().GetContent().AddChild(
+        *ReadGuiFile( MakeFile( Widget( "tip", 0, 0, "tooltip { gui_id row }" ) ) )->FindDef( "tip" ) );
+    gui.GetScene().SetSelectedItem( list.GetArea().GetContent().FindChild( "tip" ) );
+    Tick( 1 );
+    EXPECT_TRUE( gui.GetScene().GetTooltipScreen() );
+    list.GetArea().ScrollToPosition( 1, 1 );
+    Tick();
+    EXPECT_FALSE( gui.GetScene().GetTooltipScreen() );
+}
+
+TEST_F( GuiWidgets, KeysReadATextToItsEndAndThenLeaveIt )
+{
+    GuiNavMachine& machine =
+        OpenGraph( List( "text { type quad; size_x 100; size_y 300 }" ) + Widget( "z", 0, 600 ),
+            "l scroll_list { down z } z button { up l }" );
+    auto& list = *machine.Find<GuiScrollList>( "l" );
+    Press( VK_DOWN, 2 );
+    EXPECT_EQ( GetScroll( list ).y, -200 );
+    EXPECT_EQ( GetSelected( machine ), "l" );
+    Press( VK_DOWN );
+    EXPECT_EQ( GetSelected( machine ), "z" );
+    Press( VK_UP, 2 );
+    EXPECT_EQ( GetScroll( list ).y, -80 );
+}
+
 TEST_F( GuiWidgets, AListEndsWithItsLastEntryWhenTheSelectedOneGoes )
 {
     GuiScrollList& list = OpenList( "" );

@@ -87,6 +87,30 @@ TEST_F( GuiTextEdit, TheCursorStandsInTextThatIsCentredAndRepeatsWhileItsKeyIsHe
     EXPECT_EQ( field.GetText(), "123456x7890ab" );
 }
 
+TEST_F( GuiTextEdit, AChatGoesOnAfterEachLine )
+{
+    auto& field = *OpenGraph( Field( "f", 0 ), "f text_edit" ).Find<GuiTextEditNode>( "f" );
+    std::string said;
+    field.GetActivationCallbacks().Add(
+        [&]
+        {
+            said += field.GetText().View();
+            field.SetText( "" );
+            field.StartEditing();
+            return false;
+        } );
+    Press( VK_RETURN );
+    EXPECT_EQ( field.GetState(), GUI_BUTTON_STATE_ACTIVE_SELECTED );
+    for ( const char* line : { "a", "b" } )
+    {
+        Type( line );
+        Press( VK_RETURN );
+    }
+    EXPECT_EQ( said, "ab" );
+    Press( VK_ESCAPE );
+    EXPECT_EQ( field.GetState(), GUI_BUTTON_STATE_NEUTRAL_SELECTED );
+}
+
 TEST_F( GuiTextEdit, ABoxHasLines )
 {
     GuiTextEditNode& field = Edit( "textbox_edit", "type text_box" );
@@ -185,6 +209,45 @@ TEST_F( GuiTextEdit, ALineThatIsTypedWithinAFrameArrivesWhole )
     Tick( 0.5f );
     EXPECT_EQ( sent, ( Texts{ "hello", "", "world" } ) );
     EXPECT_EQ( field.GetText(), "" );
+}
+
+TEST_F( GuiTextEdit, AClickCountsWhereItWasWhenThePointerMovesOnInThatFrame )
+{
+    GuiNavMachine& machine =
+        OpenGraph( Field( "f", 0 ) + Widget( "send", 0, 100 ), "f text_edit; send button" );
+    Watch( machine );
+    for ( const float y : { 20.0f, 120.0f } )
+    {
+        input.Dispatch( MouseMoveEvent{ 20.0f / 1280, y / 720, 1, 1 } );
+        for ( const bool down : { true, false } )
+            input.DispatchKey( { INPUT_DEVICE_MOUSE }, MOUSE_LEFT, down );
+        if ( y < 100 )
+            input.Dispatch( TextEvent{ "hi", "hi" } );
+    }
+    Tick( 0.5f );
+    Tick( 0.5f );
+    EXPECT_EQ( machine.Find<GuiTextEditNode>( "f" )->GetText(), "hi" );
+    EXPECT_EQ( pressed, "f" );
+    EXPECT_EQ( GetSelected( machine ), "send" );
+}
+
+TEST_F( GuiTextEdit, APressThatComesAFrameLateKeepsWhatFollowedIt )
+{
+    GuiNavMachine& machine = OpenGraph( Field( "f", 0 ) + Widget( "b", 0, 100 ), "f text_edit; b button" );
+    GuiTextEditNode& field = *machine.Find<GuiTextEditNode>( "f" );
+    machine.SelectNode( machine.GetNode( "b" ) );
+    machine.Find<GuiButtonNode>( "b" )->GetActivationCallbacks().Add(
+        [&] { return machine.SelectNode( &field ); } );
+    for ( const char* text : { "", "a", "b" } )
+    {
+        for ( const bool down : { true, false } )
+            input.DispatchKey( { INPUT_DEVICE_KEYBOARD }, VK_RETURN, down );
+        input.Dispatch( TextEvent{ text, text } );
+        Tick( 0.5f );
+    }
+    Tick( 0.5f );
+    EXPECT_EQ( field.GetText(), "a" );
+    EXPECT_FALSE( field.IsEditing() );
 }
 
 TEST_F( GuiTextEdit, AReturnRightAfterTheOneThatBeganTheEditEndsIt )

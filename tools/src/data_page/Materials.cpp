@@ -18,7 +18,7 @@ namespace
 
 constexpr char cOpening[] = R"(## Materials
 
-A `.material` file says how surfaces look, and a `.program` file which shaders draw them; either may hold both. They are scripts of OGRE, with a form of their own: values need no quotes, and each brace has a line to itself. Names count everywhere, whatever the file. A base stands behind a colon, as in `material dark_wood : crate_wood`.
+A `.material` file says how surfaces look, and a `.program` file which shaders draw them; either may hold both. They are scripts of OGRE, with a form of their own: values need no quotes, and each brace has a line to itself. Names count everywhere, whatever the file. A base stands behind a colon, as in `material dark_wood : crate_wood`; its blocks and those of the other count as the same by their places, so that the first `texture_unit` changes the first of the base, and an empty one leaves it as it is.
 
 A material has a `technique`, that has a `pass`, and that names its programs and has a `texture_unit` for each picture:
 
@@ -37,14 +37,14 @@ constexpr char cShaders[] =
 - Vertices of a `.mesh` have `POSITION`, `NORMAL` and `TEXCOORD0`, and with bones `BLENDINDICES` and `BLENDWEIGHT`. Particles have `POSITION`, their centre; `COLOR`; `TEXCOORD0`; and `TEXCOORD1`, the way from the centre to the corner: see [`spark.hlsl`](../samples/game/data/materials/spark.hlsl).
 - `register( t0 )` and `register( s0 )` are the first `texture_unit` of the pass, `t1` and `s1` the next. Only fragment programs see pictures.
 - `#include` takes a path like that of `source`.
-- A mesh throws shadows if its pass has `shadow_caster_vertex_program_ref` and `shadow_caster_fragment_program_ref`. The latter returns the depth, `SV_Position.z`. A unit with `content_type shadow` has that of the sun, and `texture_viewproj_matrix 0` leads from the world into it.
+- A mesh throws shadows if its pass has `shadow_caster_vertex_program_ref` and `shadow_caster_fragment_program_ref`. The latter returns the depth, `SV_Position.z`. A unit with `content_type shadow` has that of the sun, and `texture_viewproj_matrix 0` leads from the world into it. Where a camera has no view for shadows, nothing lies in them.
 - A single entity can have a constant of its own: from `renderable_custom_parameters` of its [`MeshDesc`](#meshdesc), or by `SetCustomParameter` in code.
 
 )";
 
 constexpr char cValues[] = R"(### What `param_named_auto` follows
 
-An N is the number of a light, a shadow map or a texture unit, from 0; for names with `_array` it is how many. An S is a number of seconds, or a factor. Of the lights, the sun is the first.
+An N is the number of a light, a shadow map or a texture unit, from 0; for names with `_array` it is how many. An S is a number of seconds, or a factor. Of the lights, the sun is the first. `fog_params` are the density, the start, the end, and 1 divided by the way between these two.
 
 | type | values |
 |---|---|

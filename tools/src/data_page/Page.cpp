@@ -307,7 +307,10 @@ void Page::AddScreens()
     for ( int code = 0; code <= GUI_MOUSE_BUTTON_RIGHT; ++code )
         inputs +=
             std::string( inputs.empty() ? "`" : ", `" ) + GuiInputCodeName( GuiInputCode( code ) ) + "`";
-    Add( "The events of a node: " + events + ".\n\nThe inputs: " + inputs + ".\n\nThe keys of `GUI`:\n\n" );
+    Add( "The events of a node: " + events + ".\n\nThe inputs: " + inputs +
+         ". `Accept` and `Cancel` are Enter and Escape, or A and B of a pad, whose X and Y are `Alter_1` and "
+         "`Alter_2`. `LB` and `RB`, also Page up and Page down, change the page of a tab.\n\nThe keys of "
+         "`GUI`:\n\n" );
     AddGuiKeys( "GuiRootGroupDef" );
     Add( "### Every item\n\n" );
     AddGuiKeys( "GuiDef" );

@@ -59,7 +59,7 @@ EntityBlueprint            // the type that the file holds; a comment ends with 
 
 inline constexpr char cBlueprints[] = R"(## Blueprints
 
-A `.blueprint` file is an `EntityBlueprint`: what an entity is made of. Others name it by its file, without folder and ending.
+A `.blueprint` file is an `EntityBlueprint`: what an entity is made of. Others name it by its file, without folder and ending. One named `error` stands in for those that are missing.
 
 | key | takes |
 |---|---|
@@ -171,15 +171,15 @@ A `.gui` file holds one `GUI`, with an `id`, a `width`, a `height` and these blo
 Items can have these blocks too:
 
 - `bindings`: keys that follow a value of the screen's model, as in `content { model_field "gold" }`. A `converter` in it, a kind of [`GuiModelConverter`](#guimodelconverter), changes what is shown.
-- `scripts`: what happens at an event, a line for each step: `gui_play_anim "PATH GROUP PLAYS forward|reverse normal|random SPEED"`, `gui_play_stop "PATH GROUP"`, `play_movie "PATH"`, `set_visible "PATH 0|1"`, `sound_play "SOUND"`, `wait "SECONDS"`.
+- `scripts`: what happens at an event, a line for each step: `gui_play_anim "PATH GROUP PLAYS forward|reverse normal|random SPEED"`, `gui_play_stop "PATH GROUP"`, `play_movie "PATH"`, `set_visible "PATH 0|1"`, `sound_play "SOUND"`, `wait "SECONDS"`. A `PATH` leads from the item with the script: `this` is that itself, `text` is in it, `..@text` beside it.
 - `AnimationGroups`: by their names, which items move together, as in `fade_in { this "" }`; `animations`: for each of these items and groups the keyframes by their numbers (below), as in `this@fade_in { 0 { alpha "-1" mask "a" } 15 { alpha "0" mask "a" } }`, 30 a second.
 - `tooltip` (below).
 
 What the names of their keys do not say:
 
 - The point `alignment` of an item lies at the point `anchor` of its parent, moved by the offset. Sizes and offsets are those of a screen with the `width` and `height` of the file.
-- A `GUI` with `size_mode 3` that is not `full_screen` is as large as the window, and what it holds keeps to the edges: for a display during the game.
-- `content` is a key of `screens/localizations.csv`, or with `translate 0` the text itself. The text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`. Such words count in a value too if `content` is bound to it, but not where `<$steps>` brings it in.
+- A `GUI` with `size_mode 3` is as large as the window, and what it holds keeps to the edges: for a display during the game. `full_screen 1` scales that with the window, too.
+- `content` is a key of a [`localizations.csv`](#tables), or with `translate 0` the text itself. The text may hold `<$steps>` for a value of the model, `<br>`, and `<color=255,0,0>` to `</color>`. Such words count in a value too if `content` is bound to it, but not where `<$steps>` brings it in.
 - A button is a group. Of its children `neutral`, `neutral_selected`, `active`, `active_selected`, `disabled` and `disabled_selected` it shows the one that fits, which also takes the pointer. So do sliders, lists and tabs with `neutral`, `neutral_selected` and the disabled ones.
 - Sliders, lists and tabs are stepped with the buttons `scroll_button_1` and `scroll_button_2`, if they have them among their children. These are nodes beside them, as in `volume.scroll_button_1 "button"`.
 - The examples below are items of `layout`, and behind each its node. They stand in [`widgets.gui`](../samples/gui/widgets.gui).
@@ -206,7 +206,7 @@ A `.rig` file stands beside the `.skeleton` file of its name. In `markers`, each
 
 ## Scripts
 
-A `.lua` file runs once for each entity whose [`StateMachineComponent`](#statemachinecomponent) names it. It has a table of its own with these:
+A `.lua` file runs once for each entity whose [`StateMachineComponent`](#statemachinecomponent) names it. It runs anew when it is edited and when a saved game is loaded, and its machine enters its state once more: what is to outlast that belongs into `database`. It has a table of its own with these:
 
 - `entity`: its number.
 - `database`: the entity's values. `SetInt( key, value )`, `GetInt( key )`, `GetIntOrDefault( key, default )` and `HasInt( key )`, the same with `Float` and `String`, and `RemoveKey( key )`. Labels show them, and animation graphs follow them.
@@ -214,7 +214,7 @@ A `.lua` file runs once for each entity whose [`StateMachineComponent`](#statema
 - `print( ... )` writes into the log.
 - `math`, `string`, `table` and `bit` of Lua, but no `os`, `io` or `require`. `math.random` gives the same numbers in each run: there is no clock to seed it with.
 
-A function of these names is called when the event is sent to the entity. The script first runs in the update after the entity was made, and misses what was sent before that:
+A function of these names, unless it is `local`, is called when the event is sent to the entity. The script first runs in the update after the entity was made, and misses what was sent before that:
 
 | function | when | getters of `event` |
 |---|---|---|
@@ -237,7 +237,7 @@ Names that other files use. They are read once, when first needed.
 | `scripts/collision_matrix.kvp` | the groups of bodies, each with those that it meets, as in `unit "world\|debris"`; `""` is all. `world` and `world_blocker` are always there |
 | `scripts/physics_materials.kvp` | materials of bodies, each a block with `friction` and `restitution`; `default` is that of all others |
 | `scripts/decals/decal_limits.kvp` | groups of decals, each with its rank and a block of blueprints. A new one replaces those of its rank and below |
-| `screens/localizations.csv` | the texts of screens: a line for each key, a column for each language |
+| `localizations.csv`, in any folders | the texts of screens: a line for each key, a column for each language |
 
 )";
 

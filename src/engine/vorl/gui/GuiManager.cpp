@@ -97,6 +97,12 @@ void GuiManager::PlayDefaultEffect( GuiNavEvent event, GuiItem& item )
         GuiScript( std::move( def ), item ).Update( 0 );
 }
 
+void GuiManager::LogNews( const Message& text, std::source_location location )
+{
+    if ( IsLoggingEnabled() && IsNews( text.View() ) )
+        LogWithLocation( text, location );
+}
+
 void GuiManager::SetViewSize( Math::Vector2 size )
 {
     m_followsWindow = false;

@@ -5,6 +5,8 @@
 #include <vorl/gui/GuiModel.h>
 #include <vorl/gui/GuiScene.h>
 #include <vorl/gui/definition/GuiNavEvent.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -63,6 +65,9 @@ public:
 
     /// Whether this is asked for the first time: what concerns a name is logged once, not for each item.
     bool IsNews( StringHash text ) { return m_told.try_emplace( text ).second; }
+
+    /// Logs what is news.
+    void LogNews( const Message& text, std::source_location location = std::source_location::current() );
 
     GuiScene& GetScene() { return m_scene; }
 

@@ -94,6 +94,7 @@ void GuiScene::SetViewSize( Math::Vector2 size )
 GuiRootGroup& GuiScene::AddScreen(
     SharedPtr<const GuiRootGroupDef> def, UtfStringView name, SharedPtr<GuiModel> model )
 {
+    const GuiReadingScope scope( def->id );
     m_fonts.ForgetFiles();
     const auto screen = MakeShared<GuiRootGroup>( std::move( def ), *this, name, std::move( model ) );
     Stack( screen );

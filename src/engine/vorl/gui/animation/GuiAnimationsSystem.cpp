@@ -2,8 +2,6 @@
 
 #include <vorl/gui/GuiManager.h>
 #include <vorl/perf/ProfilerScope.h>
-#include <vorl/report/Message.h>
-#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -68,11 +66,9 @@ SharedPtr<GuiAnimationGroup> GuiAnimationsSystem::StartGroupAnimation(
             if ( auto animation = StartAnimation( *keyframes, *member, info ) )
                 group->m_animations.push_back( std::move( animation ) );
     }
-    if ( group->m_animations.empty() && IsLoggingEnabled() )
-        if ( const Message message( "ERROR: the animation group '", def.name.View(), "' of ",
-                 owner.GetFullPath().View(), " plays nothing" );
-             owner.GetScene().GetManager().IsNews( message.View() ) )
-            LogWithLocation( message );
+    if ( group->m_animations.empty() )
+        owner.GetScene().GetManager().LogNews( Message( "ERROR: the animation group '", def.name.View(),
+            "' of ", owner.GetFullPath().View(), " plays nothing" ) );
     return m_groups.emplace_back( group );
 }
 

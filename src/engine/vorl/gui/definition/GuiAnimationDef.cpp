@@ -109,7 +109,7 @@ void GuiAnimationDef::Load( const PTree& node )
 {
     const GuiReadingScope scope( name );
     for ( const auto& [number, frame] : node )
-        GetOrAddFrame( lexical_cast<std::uint32_t>( number ) )->Load( frame );
+        GetOrAddFrame( ReadGuiNumber<std::uint32_t>( number ) )->Load( frame );
 }
 
 void GuiAnimationDef::Save( PTree& parentNode ) const

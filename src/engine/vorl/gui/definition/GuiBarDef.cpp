@@ -22,7 +22,8 @@ GuiKeys<GuiBarDef> GuiBarDef::GetKeys()
             .Means( "With `repeat` the picture keeps its size" ),
         Key<&GuiBarDef::rawData>( "data", "1" )
             .Field( "rawData" )
-            .Means( "the lengths of its segments as parts of the whole, as in `0.75,0.25`" ) };
+            .Means( "the lengths of its segments as parts of the whole, as in `0.75,0.25`. Bound to a model, "
+                    "it takes such a text" ) };
     return cRows;
 }
 

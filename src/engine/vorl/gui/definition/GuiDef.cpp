@@ -31,7 +31,8 @@ struct SizeMode : GuiForm::Plain
 {
     static void Read( UtfStringView text, std::uint8_t& value )
     {
-        const auto sizeMode = lexical_cast<unsigned>( text );
+        const auto sizeMode = ReadGuiNumber<unsigned>( text );
+        const GuiReadingScope scope( text );
         VORL_ASSERT( sizeMode <= 3 );
         value = std::uint8_t( sizeMode );
     }

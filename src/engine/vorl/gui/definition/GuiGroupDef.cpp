@@ -12,6 +12,22 @@ namespace Vorl
 
 static const bool s_filed = FileTypes<GuiGroupDef>();
 
+namespace
+{
+
+/// Other numbers than those of a direction lay out nothing.
+struct StackDirection : GuiForm::ReadAs<unsigned>
+{
+    static void Read( UtfStringView text, std::uint8_t& value )
+    {
+        ReadAs::Read( text, value );
+        if ( value > 2 && IsLoggingEnabled() )
+            LogWithLocation( Message( "`", text, "` is none of `0`, `1` and `2`" ) );
+    }
+};
+
+} // namespace
+
 GuiKeys<GuiGroupDef> GuiGroupDef::GetKeys()
 {
     using Def = GuiGroupDef;
@@ -22,7 +38,7 @@ GuiKeys<GuiGroupDef> GuiGroupDef::GetKeys()
         Key<&Def::allow_overflow, GuiForm::TrueIfUnsigned>( "allow_overflow", "1" )
             .IfChanged()
             .Means( "0 cuts off what sticks out" ),
-        Key<&Def::container_type, GuiForm::ReadAs<unsigned>>( "container_type", "0" )
+        Key<&Def::container_type, StackDirection>( "container_type", "0" )
             .IfChanged()
             .Means( "1 lays its children side by side, 2 one below the other, by `z_order`" ) };
     return cRows;
@@ -105,6 +121,7 @@ bool GuiGroupDef::LoadChild( UtfStringView name, UtfStringView kind, const PTree
     if ( auto* line = dynamic_cast<GuiTextLineDef*>( child ); line && line->GetKind() != kind )
     {
         line->SetContent( "ERROR:invalid def type" );
+        line->translate = false;
         if ( IsLoggingEnabled() )
             LogWithLocation( Message( "Error: Incorrect GUI item type: ", kind ) );
     }

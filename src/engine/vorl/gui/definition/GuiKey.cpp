@@ -62,9 +62,9 @@ bool ReadGuiColor( UtfStringView text, float& red, float& green, float& blue )
     const auto parts = SplitStringAnyOf( compact, "," );
     if ( parts.size() != 3 )
         return false;
-    red = float( lexical_cast<Component>( parts[0] ) ) / 255;
-    green = float( lexical_cast<Component>( parts[1] ) ) / 255;
-    blue = float( lexical_cast<Component>( parts[2] ) ) / 255;
+    red = float( ReadGuiNumber<Component>( parts[0] ) ) / 255;
+    green = float( ReadGuiNumber<Component>( parts[1] ) ) / 255;
+    blue = float( ReadGuiNumber<Component>( parts[2] ) ) / 255;
     return true;
 }
 

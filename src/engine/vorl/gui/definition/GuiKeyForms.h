@@ -35,6 +35,17 @@ template<class Component = std::uint16_t>
 bool ReadGuiColor( UtfStringView text, float& red, float& green, float& blue );
 UtfString WriteGuiColor( float red, float green, float blue );
 
+/// lexical_cast that also names the text in its report.
+template<class Value>
+Value ReadGuiNumber( UtfStringView text )
+{
+    Value value{};
+    if ( ReadValue( text, value ) )
+        return value;
+    const GuiReadingScope scope( text );
+    return lexical_cast<Value>( text );
+}
+
 /// How values stand in GUI files: each form has `Read( text, value )` and `Write( value )`.
 namespace GuiForm
 {
@@ -46,7 +57,7 @@ struct Plain
     static void Read( UtfStringView text, Value& value )
     {
         if constexpr ( std::is_arithmetic_v<Value> )
-            value = lexical_cast<Value>( text );
+            value = ReadGuiNumber<Value>( text );
         else
             value = Value( text );
     }
@@ -69,7 +80,7 @@ struct ReadAs : Plain
     template<class Value>
     static void Read( UtfStringView text, Value& value )
     {
-        value = Value( lexical_cast<Number>( text ) );
+        value = Value( ReadGuiNumber<Number>( text ) );
     }
 };
 
@@ -133,6 +144,7 @@ struct Named
     {
         if ( ValueFromName( names, text, value ) )
             return;
+        const GuiReadingScope scope( text );
         Assert( "false" );
         value = fallback;
     }

@@ -15,7 +15,7 @@ struct FrameCount : GuiForm::Plain
 {
     static void Read( UtfStringView text, std::uint32_t& count )
     {
-        count = std::uint32_t( std::max( lexical_cast<int>( text ), 0 ) );
+        count = std::uint32_t( std::max( ReadGuiNumber<int>( text ), 0 ) );
     }
 };
 

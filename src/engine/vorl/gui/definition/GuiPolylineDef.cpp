@@ -18,7 +18,7 @@ struct Points
     {
         const auto pieces = SplitStringAnyOf( text, ",;\t" );
         for ( std::size_t i = 0; i + 1 < pieces.size(); i += 2 )
-            points.push_back( { lexical_cast<float>( pieces[i] ), lexical_cast<float>( pieces[i + 1] ) } );
+            points.push_back( { ReadGuiNumber<float>( pieces[i] ), ReadGuiNumber<float>( pieces[i + 1] ) } );
     }
 
     static UtfString Write( const Vector<Math::Vector2>& points )

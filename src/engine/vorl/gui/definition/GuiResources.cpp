@@ -18,6 +18,7 @@ SharedPtr<GuiRootGroupDef> ReadGuiFile( UtfStringView text )
     if ( !node )
         Assert( "Corrupted GUI file: Missing requiered field: GUI" );
     const auto def = MakeShared<GuiRootGroupDef>();
+    def->fileText = text;
     return node && def->Load( *node ) ? def : nullptr;
 }
 

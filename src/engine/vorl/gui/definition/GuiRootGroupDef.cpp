@@ -43,6 +43,7 @@ void GuiRootGroupDef::CopyScreenValues( const GuiRootGroupDef& source )
     bg_blur = source.bg_blur;
     shortcuts = source.shortcuts;
     navigation = source.navigation;
+    fileText = source.fileText;
 }
 
 bool GuiRootGroupDef::Load( const PTree& node )

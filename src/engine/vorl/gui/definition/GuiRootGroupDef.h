@@ -33,6 +33,7 @@ public:
     std::uint8_t full_screen = 1;
     GuiShortcuts shortcuts;
     GuiNavGraphDef navigation;
+    StringHash fileText; ///< of the whole file, so that a changed one is known
 
 private:
     void SaveProperties( PTree& node ) const override;

@@ -1,7 +1,7 @@
 #include <vorl/gui/item/GuiBar.h>
 
-#include <vorl/base/Lexical.h>
 #include <vorl/base/SplitString.h>
+#include <vorl/gui/definition/GuiKeyForms.h>
 #include <vorl/math/Radian.h>
 
 namespace Vorl
@@ -13,7 +13,7 @@ static Vector<float> ParseValues( UtfStringView data )
 {
     Vector<float> values;
     for ( const UtfStringView part : SplitStringAnyOf( data, ", ", true ) )
-        values.push_back( lexical_cast<float>( part ) );
+        values.push_back( ReadGuiNumber<float>( part ) );
     return values;
 }
 

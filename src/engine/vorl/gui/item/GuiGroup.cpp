@@ -42,6 +42,7 @@ GuiItem* GuiGroup::MakeChild( const GuiDef& def )
         Assert( Message( "ERROR: the id '", def.id.View(), "' is taken in ", GetFullPath().View() ) );
         return nullptr;
     }
+    const GuiReadingScope scope( def.id );
     const SharedPtr<GuiItem> child = m_scene.GetManager().CreateItem( def );
     if ( child )
     {

@@ -1,8 +1,6 @@
 #include <vorl/gui/item/GuiImage.h>
 
 #include <vorl/gui/GuiManager.h>
-#include <vorl/report/Message.h>
-#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -20,10 +18,8 @@ void GuiImage::SetMaterial( IdString material )
     const GuiMedia& media = manager.GetMedia();
     m_picture = media.FindPicture( m_material = material );
     static const IdString s_unnamed = GuiImageDef().material;
-    if ( !m_picture && !material.IsEmpty() && material != s_unnamed && IsLoggingEnabled() )
-        if ( const Message message( "ERROR: there is no picture '", material.GetString(), "'" );
-             manager.IsNews( message.View() ) )
-            LogWithLocation( message );
+    if ( !m_picture && !material.IsEmpty() && material != s_unnamed )
+        manager.LogNews( Message( "ERROR: there is no picture '", material.GetString(), "'" ) );
     if ( !m_picture && m_errorMaterial != material )
         m_picture = media.FindPicture( m_material = m_errorMaterial );
     SetContentSize( GetPictureSize() );

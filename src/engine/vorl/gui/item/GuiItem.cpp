@@ -1,7 +1,6 @@
 #include <vorl/gui/item/GuiItem.h>
 
-#include <vorl/gui/GuiModel.h>
-#include <vorl/gui/GuiScene.h>
+#include <vorl/gui/GuiManager.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -57,6 +56,20 @@ UtfString GuiItem::GetPath( const GuiItem* ancestor ) const
 UtfString GuiItem::GetFullPath() const
 {
     return m_parent ? m_parent->GetFullPath() + "." + m_id : m_id;
+}
+
+bool GuiItem::IsNewFault( UtfStringView fault )
+{
+    const GuiRootGroup* screen = GetRootGroup();
+    const StringHash file = screen ? screen->GetDef().fileText : StringHash();
+    return m_scene.GetManager().IsNews(
+        Message( GetFullPath().View(), ": ", fault, ' ', file.GetHash() ).View() );
+}
+
+void GuiItem::LogFault( const Message& fault, std::source_location location )
+{
+    if ( IsLoggingEnabled() && IsNewFault( fault.View() ) )
+        LogWithLocation( fault, location );
 }
 
 bool GuiItem::IsShownInTree() const

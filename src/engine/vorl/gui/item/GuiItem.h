@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <source_location>
 
 #include <vorl/config/CallbackList.h>
 #include <vorl/gui/definition/GuiDef.h>
@@ -88,6 +89,12 @@ public:
 
     const UtfString& GetDefinitionPath() const { return m_definitionPath; }
 
+    /// Whether a fault of its file is to be told: once, however often the screen is opened, until that file changes.
+    bool IsNewFault( UtfStringView fault );
+
+    /// Logs one that is.
+    void LogFault( const Message& fault, std::source_location location = std::source_location::current() );
+
     /// Calls a function with this item, and then with all below it.
     virtual void Visit( const Visitor& visitor ) { visitor( *this ); }
 
@@ -143,6 +150,9 @@ public:
 
     /// From where its offset leads to its top left corner, were it of that size.
     Math::Vector2 GetAlignmentOffset( Math::Vector2 size ) const;
+
+    /// Whether the groups around it cut all of it off.
+    bool IsCutOff() const;
 
     /// From its own places to pixels of the view.
     const GuiTransform& GetViewTransform() const { return m_placement.transform; }

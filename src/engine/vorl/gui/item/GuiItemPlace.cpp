@@ -118,6 +118,16 @@ void GuiItem::Arrange( Vector2 parentSize, const Placement& parent, StackPlace s
     ArrangeChildren( hasMoved || hasNewSize );
 }
 
+bool GuiItem::IsCutOff() const
+{
+    const Math::Aabb2 box = GetBox(), &clip = m_placement.clip;
+    GuiTransform transform = m_placement.transform;
+    transform.origin = transform * box.min;
+    const Math::Aabb2 bounds = transform.GetBounds( box.max - box.min );
+    return bounds.max.x <= clip.min.x || bounds.max.y <= clip.min.y || bounds.min.x >= clip.max.x ||
+           bounds.min.y >= clip.max.y;
+}
+
 bool GuiItem::ContainsPoint( Vector2 point, const GuiViewData& view, bool force ) const
 {
     const Optional<Vector2> local = m_placement.transform.Undo( view.ToPixels( point ) );

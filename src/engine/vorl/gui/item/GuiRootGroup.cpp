@@ -20,7 +20,7 @@ GuiRootGroup::~GuiRootGroup() = default;
 
 float GuiRootGroup::GetViewScale() const
 {
-    const Math::Vector2 view = m_scene.GetViewData().size, size = GetSizeIn( view );
+    const Math::Vector2 view = m_scene.GetViewData().size, size = GetSizeIn( m_def->size );
     return IsFullScreen() && size.x > 0 && size.y > 0 ? std::min( view.x / size.x, view.y / size.y ) : 1;
 }
 
@@ -30,8 +30,8 @@ void GuiRootGroup::LayOut()
         return;
     static_cast<GuiItem&>( *this ).Measure();
     const Math::Vector2 view = m_scene.GetViewData().size;
-    const Math::Vector2 room = IsFullScreen() ? GetSizeIn( view ) : view;
     const float scale = GetViewScale();
+    const Math::Vector2 room = IsFullScreen() && scale > 0 ? GetSizeIn( view / scale ) : view;
     const GuiTransform fit{ { scale, 0 }, { 0, scale }, ( view - room * scale ) / 2 };
     Arrange( room, { .transform = fit, .clip = { {}, view }, .restScale = scale }, {} );
 }

@@ -9,7 +9,8 @@ namespace Vorl
 class GuiNavMachine;
 
 /// A screen: the top of a tree of items, with the model that they share. One that is full-screen is scaled evenly
-/// into the view and centred; others keep their pixels, and the view is their parent.
+/// into the view and centred, or fills it along the sides of its `size_mode`; others keep their pixels, and the view
+/// is their parent.
 class GuiRootGroup : public GuiGroup
 {
 public:

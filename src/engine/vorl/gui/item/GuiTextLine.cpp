@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include <vorl/base/Utf8.h>
-#include <vorl/gui/GuiScene.h>
+#include <vorl/gui/GuiManager.h>
 #include <vorl/gui/definition/GuiResources.h>
 #include <vorl/gui/text/Dictionary.h>
 #include <vorl/gui/text/Font.h>
@@ -26,6 +26,20 @@ static SharedPtr<const GuiTextStyleDef> FindStyle( const GuiTextLineDef& def )
     return def.style ? def.style : MakeShared<GuiTextStyleDef>();
 }
 
+/// What a definition says to be a key; values of a model are not asked for that.
+static void ReportMissingKey( const GuiTextLineDef& def, GuiManager& manager )
+{
+    const bool isValue =
+        def.content.View().find( "<$" ) != UtfStringView::npos || def.bindings.contains( "content" );
+    const Dictionary& dictionary = *Dictionary::Instance();
+    if ( UtfString text; !def.translate || def.content.empty() || isValue ||
+                         dictionary.FindTranslation( def.content, text ) || !dictionary.HasLanguage() )
+        return;
+    const UtfString language = g_languages.Get();
+    manager.LogNews( Message( "ERROR: no localizations.csv has a text for '", def.content.View(), "'",
+        language.empty() ? "" : " in ", language.View() ) );
+}
+
 GuiTextLine::GuiTextLine( const GuiTextLineDef& def, GuiScene& scene, Vector2 maxSize )
     : GuiItem( def, scene )
     , m_text( def.content )
@@ -35,6 +49,7 @@ GuiTextLine::GuiTextLine( const GuiTextLineDef& def, GuiScene& scene, Vector2 ma
     , m_style( FindStyle( def ) )
     , m_font( scene.GetFonts().Get( m_style->font ) )
 {
+    ReportMissingKey( def, scene.GetManager() );
     LayOutText(); // the characters come with the first Refresh, when it knows its model
 }
 

@@ -34,7 +34,8 @@ void GuiTooltipHost::Close()
 void GuiTooltipHost::Update( float seconds )
 {
     GuiItem* item = GetItem();
-    if ( !item || !item->GetTooltip() || item->GetTooltip()->gui_id.empty() || !item->IsShownInTree() )
+    if ( !item || !item->GetTooltip() || item->GetTooltip()->gui_id.empty() || !item->IsShownInTree() ||
+         item->IsCutOff() )
         return Close();
     m_waited += seconds;
     if ( m_waited >= cDelay && !std::exchange( m_wasOpened, true ) )
@@ -74,7 +75,6 @@ void GuiTooltipHost::Open( GuiItem& item )
     def->priority = std::numeric_limits<float>::infinity();
     def->anchor = GuiAlignment::TopLeft;
     def->alignment = tooltip.placement_alignment;
-    def->scale = def->scale * item.GetRootGroup()->GetViewScale();
     def->navigation = {};
     GuiRootGroup& screen = m_scene.AddScreen( def, tooltip.gui_id, model );
     m_screen = screen.GetWeak();
@@ -93,6 +93,7 @@ void GuiTooltipHost::Open( GuiItem& item )
 
 void GuiTooltipHost::Place( GuiItem& item, GuiRootGroup& screen ) const
 {
+    screen.SetScale( screen.GetDef().scale * item.GetRootGroup()->GetViewScale() );
     const GuiTooltip& tooltip = *item.GetTooltip();
     const GuiViewData& view = m_scene.GetViewData();
     const Vector2 point = GetAlignmentPoint( tooltip.placement_alignment );

@@ -63,9 +63,9 @@ bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
     return ActionMapper::OnKey( code, pressed ) || ( m_takesKeyboard && code < std::int32_t( PAD_DPAD_UP ) );
 }
 
-bool GuiActionMapper::FollowPointer()
+bool GuiActionMapper::FollowPointer( const Optional<Math::Vector2>& clickPlace )
 {
-    const Math::Vector2 pointer = MouseCursorManager::Instance()->GetPointerPosition();
+    const Math::Vector2 pointer = clickPlace.value_or( MouseCursorManager::Instance()->GetPointerPosition() );
     const Math::Vector2 former = std::exchange( m_pointer, pointer );
     // It is 0 until the window hears of the mouse, which need not have moved for that.
     m_isPointerDue |= former != pointer && former != Math::Vector2();

@@ -43,10 +43,11 @@ public:
     /// Passes on the input of this frame.
     void FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds );
 
-    /// Notes where the pointer is; true when that is another place than before.
-    bool FollowPointer();
+    /// Notes where the pointer is; true when that is another place than before. Where it has clicked counts for that
+    /// frame, even if it has moved on since.
+    bool FollowPointer( const Optional<Math::Vector2>& clickPlace );
 
-    /// For a machine that gets the focus: it has not heard of the pointer, if that is in use.
+    /// Has the machine told where the pointer is, if that is in use, though it has not moved.
     void RepeatPointer() { m_isPointerDue |= !m_keepsSelection; }
 
     /// From -1 to 1, with y up.

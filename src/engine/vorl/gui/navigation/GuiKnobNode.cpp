@@ -61,7 +61,7 @@ bool GuiKnobNode::HitTest( Math::Vector2 point, const GuiViewData& view )
 
 void GuiKnobNode::Show( GuiNavMachineOwner* owner )
 {
-    if ( !GetItem().FindChild( "rotor" ) )
+    if ( !GetItem().FindChild( "rotor" ) && GetItem().IsNewFault( "rotor" ) )
         Assert( "knob" );
     UpdateRotor();
     GuiNavNode::Show( owner );

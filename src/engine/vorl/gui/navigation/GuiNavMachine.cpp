@@ -63,7 +63,10 @@ void GuiNavMachine::ReviewSelection()
 {
     if ( !m_isFocused || ( m_selectedNode && m_selectedNode->IsShownInTree() ) )
         return;
-    GuiNavNode* const next = m_scene.GetNavigator().KeepsSelection() ? FindHeir() : nullptr;
+    GuiNavigator& navigator = m_scene.GetNavigator();
+    GuiNavNode* const next = navigator.KeepsSelection() ? FindHeir() : nullptr;
+    if ( m_selectedNode )
+        navigator.NoteLostNode();
     if ( next || m_selectedNode )
         SelectNode( next );
 }
@@ -124,7 +127,8 @@ void GuiNavMachine::SetFocused( bool focused )
     else if ( !m_selectedNode && !m_nodes.empty() )
     {
         // What a script shows later is selected then.
-        if ( std::ranges::none_of( m_nodes, []( const auto& node ) { return node->CanBeSelected(); } ) )
+        if ( std::ranges::none_of( m_nodes, []( const auto& node ) { return node->CanBeSelected(); } ) &&
+             m_ownerItem.IsNewFault( "unselectable" ) )
             Assert( "Warning: Unable to find selectable menu node, keyboard/dpad navigation may be "
                     "unavailable!" );
         if ( GuiNavNode* first = FindFirstSelectable() )
@@ -255,7 +259,10 @@ void GuiNavMachine::Show( GuiNavMachineOwner* owner )
     m_isShown = true;
     for ( const auto& node : GetNodes() )
         if ( !node->IsDetached() )
+        {
+            const GuiReadingScope place( node->GetPath() );
             node->Show( owner );
+        }
 }
 
 void GuiNavMachine::NotifyOwner( GuiItem& item, GuiNavEvent event )

@@ -13,9 +13,9 @@ namespace Vorl
 {
 
 /// Reports what a node cannot do without.
-static bool Require( bool condition, const char* text )
+static bool Require( GuiItem& item, bool condition, const char* text )
 {
-    if ( !condition )
+    if ( !condition && item.IsNewFault( text ) )
         Assert( text );
     return condition;
 }
@@ -25,17 +25,17 @@ static SharedPtr<GuiNavNode> Make(
     const SharedPtr<const GuiNavNodeDef>& def, GuiGroup& item, GuiNavMachine& machine )
 {
     const SharedPtr<const Def> own = std::dynamic_pointer_cast<const Def>( def );
-    return Require( own != nullptr, "!\"Not implemented\"" ) ? MakeShared<Node>( own, item, machine )
-                                                             : nullptr;
+    return Require( item, own != nullptr, "!\"Not implemented\"" ) ? MakeShared<Node>( own, item, machine )
+                                                                   : nullptr;
 }
 
 SharedPtr<GuiNavNode> GuiNavMachine::MakeNode( const SharedPtr<const GuiNavNodeDef>& def, GuiItem& item )
 {
-    if ( !Require( item.IsOfType( "group" ), "subgroupItem->GetType() == \"group\"" ) )
+    if ( !Require( item, item.IsOfType( "group" ), "subgroupItem->GetType() == \"group\"" ) )
         return nullptr;
     GuiGroup& group = *item.AsGroup();
     const auto has = [&]( const char* path, const char* text )
-    { return Require( group.Find<GuiGroup>( path ), text ); };
+    { return Require( group, group.Find<GuiGroup>( path ), text ); };
     switch ( def->type )
     {
     case GUI_NAV_NODE_BUTTON:
@@ -57,27 +57,28 @@ SharedPtr<GuiNavNode> GuiNavMachine::MakeNode( const SharedPtr<const GuiNavNodeD
         return Make<GuiTextEditNode, GuiTextEditNodeDef>( def, group, *this );
     case GUI_NAV_NODE_KNOB:
         if ( const auto* knob = dynamic_cast<const GuiKnobDef*>( def.get() );
-             knob && !Require( knob->value1 > knob->value0, "m_value1 - m_value0 > 0.f" ) )
+             knob && !Require( group, knob->value1 > knob->value0, "m_value1 - m_value0 > 0.f" ) )
             return nullptr;
         return Make<GuiKnobNode, GuiKnobDef>( def, group, *this );
     default:
-        Assert( "!\"Not implemented\"" );
+        Require( group, false, "!\"Not implemented\"" );
         return nullptr;
     }
 }
 
 GuiNavNode* GuiNavMachine::AddNode( const SharedPtr<const GuiNavNodeDef>& def )
 {
+    const GuiReadingScope scope( def->path );
     SharedPtr<GuiNavNode> node;
     GuiItem* item = m_ownerItem.FindItemByPath( def->path );
-    if ( !Require( !GetNode( def->path.View() ), "GetNode( path ) == nullptr" ) )
+    if ( !Require( item ? *item : m_ownerItem, !GetNode( def->path.View() ), "GetNode( path ) == nullptr" ) )
         return nullptr;
     if ( item )
         node = MakeNode( def, *item );
     else if ( def->type == GUI_NAV_NODE_EXIT )
         node = MakeShared<GuiExitNode>( def, m_ownerItem, *this );
-    else if ( IsLoggingEnabled() )
-        LogWithLocation( Message( "Error: Missing node at path: ", def->path.View() ) );
+    else
+        m_ownerItem.LogFault( Message( "Error: Missing node at path: ", def->path.View() ) );
     if ( !node )
         return nullptr;
     if ( item )
@@ -147,17 +148,15 @@ void GuiNavMachine::RemoveNode( GuiNavNode& node )
 
 void GuiNavMachine::ReportMissingNodes( const GuiNavGraphDef& graph ) const
 {
-    if ( !IsLoggingEnabled() )
-        return;
     const UtfString place = m_ownerItem.GetFullPath();
     if ( !GetDefaultNode() && !graph.nodes.empty() && graph.default_id != GuiNavGraphDef().default_id )
-        LogWithLocation( Message( "ERROR: there is no node '", graph.default_id.View(), "' in ", place.View(),
-            " to be selected first" ) );
+        m_ownerItem.LogFault( Message( "ERROR: there is no node '", graph.default_id.View(), "' in ",
+            place.View(), " to be selected first" ) );
     m_edges.Visit(
         [&]( const UtfString& from, const char* direction, const UtfString& to )
         {
             if ( !GetNode( to.View() ) )
-                LogWithLocation( Message( "ERROR: there is no node '", to.View(), "' in ", place.View(),
+                m_ownerItem.LogFault( Message( "ERROR: there is no node '", to.View(), "' in ", place.View(),
                     ", where '", direction, "' leads from '", from.View(), "'" ) );
         } );
 }

@@ -38,8 +38,8 @@ static void ReportMissingShortcuts( GuiRootGroup& screen )
         bool isFound = false;
         screen.Visit(
             [&]( GuiItem& item ) { isFound |= item.GetNavNode() && item.GetNavNode()->GetPath() == path; } );
-        if ( !isFound && IsLoggingEnabled() )
-            LogWithLocation( Message( "ERROR: there is no node '", path.View(), "' in ",
+        if ( !isFound )
+            screen.LogFault( Message( "ERROR: there is no node '", path.View(), "' in ",
                 screen.GetIdText().View(), " for the shortcut ", GuiInputCodeName( code ) ) );
     }
 }
@@ -94,10 +94,13 @@ void GuiNavigator::Forget( GuiItem& top )
     if ( GuiRootGroup* screen = top.GetRootGroup(); screen == &top && screen->m_navMachine )
         screen->m_navMachine->Clear();
     top.Visit(
-        []( GuiItem& item )
+        [this]( GuiItem& item )
         {
             if ( GuiNavNode* node = item.GetNavNode() )
+            {
                 node->Detach();
+                NoteLostNode();
+            }
         } );
 }
 
@@ -143,13 +146,18 @@ void GuiNavigator::Update( float seconds )
     UpdateFocus();
     const GuiFrameContext context{ m_scene.GetViewData() };
     if ( m_typedAhead )
-        m_typedAhead->BeginFrame();
-    if ( m_mapper->FollowPointer() )
+        m_typedAhead->BeginFrame( *m_mapper );
+    if ( m_mapper->FollowPointer( m_typedAhead ? m_typedAhead->GetClickPlace() : std::nullopt ) )
         m_scene.SetPointer( m_mapper->GetPointer() );
+    if ( std::exchange( m_hasLostNodes, false ) )
+    {
+        m_scene.LayOut();
+        m_mapper->RepeatPointer();
+    }
     if ( m_focused )
         m_mapper->FeedGuiNavInput( m_focused->GetNavMachine(), context, seconds );
     if ( m_typedAhead )
-        m_typedAhead->Take(); // who begins an edit later has not pressed anything for it
+        m_typedAhead->EndFrame();
     if ( m_editedField )
         m_editedField->Update( seconds, context );
     for ( const auto& screen : Vector<SharedPtr<GuiRootGroup>>( m_scene.GetScreens() ) )

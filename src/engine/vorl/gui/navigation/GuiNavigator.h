@@ -13,8 +13,9 @@ class GuiTextEditNode;
 /// The part of a scene that owns the machines of its screens. The topmost shown screen with something to press has the
 /// focus and gets the player's input; while there is one, the game does not. It also opens the popups of buttons.
 ///
-/// A game with panels lays its own action mapper above that, lists its actions in `non_blocking_action_set`, and asks
-/// GuiItem::ContainsPoint whether a click was meant for a panel:
+/// A game with panels lays its own action mapper above that, and lists in `non_blocking_action_set` the actions of the
+/// mouse, and of other inputs that panels need too. It asks GuiItem::ContainsPoint whether a click was meant for a
+/// panel, and disables the mapper while a menu is open:
 ///
 ///     GetActionMapperStack( "" )->AddMapper( "orders", mapper, ACTION_LAYER_MENU + 1 );
 class GuiNavigator final : public GuiNavMachineOwner
@@ -33,6 +34,9 @@ public:
 
     /// Whether keys or a pad have been used since the pointer last moved.
     bool KeepsSelection() const;
+
+    /// One has been hidden or removed: others may have come to lie under the pointer.
+    void NoteLostNode() { m_hasLostNodes = true; }
 
     /// The one field of all machines that is being typed into, or null.
     GuiTextEditNode* GetEditedField() const { return m_editedField; }
@@ -66,6 +70,7 @@ private:
     Optional<GuiTypedAhead> m_typedAhead; ///< as long
     GuiRootGroup* m_focused = nullptr;
     GuiTextEditNode* m_editedField = nullptr;
+    bool m_hasLostNodes = false;
     Vector<Popup> m_popups;
 };
 

@@ -1,8 +1,6 @@
 #include <vorl/gui/navigation/GuiScrollArea.h>
 
 #include <vorl/gui/GuiScene.h>
-#include <vorl/report/Message.h>
-#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -28,9 +26,8 @@ GuiScrollArea::GuiScrollArea( GuiGroup& item )
     , m_content( Share( item, "mask.content_group" ) )
 {
     for ( const char* name : cBarNames )
-        if ( const GuiGroup* track = item.Find<GuiGroup>( name );
-             track && !track->FindChild( "bar" ) && IsLoggingEnabled() )
-            LogWithLocation( Message(
+        if ( GuiGroup* track = item.Find<GuiGroup>( name ); track && !track->FindChild( "bar" ) )
+            track->LogFault( Message(
                 "ERROR: nobody can scroll by ", track->GetFullPath().View(), ", which has no 'bar'" ) );
 }
 

@@ -172,6 +172,15 @@ bool GuiScrollList::StepSelection( GuiInputCode direction )
     return true;
 }
 
+bool GuiScrollList::ScrollText( GuiInputCode direction )
+{
+    const Math::Vector2 before = m_area.GetContent().GetOffset();
+    for ( const bool forward : { false, true } )
+        if ( direction == GetScrollDirection( m_list.horizontal, forward ) )
+            m_area.ScrollBy( forward ? -cScrollStep : cScrollStep, GetAxis() );
+    return m_area.GetContent().GetOffset() != before;
+}
+
 bool GuiScrollList::HandleInput( GuiInputCode code, float value )
 {
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
@@ -193,6 +202,8 @@ bool GuiScrollList::HandleInput( GuiInputCode code, float value )
     const bool isClick = code == GUI_MOUSE_BUTTON_LEFT || code == GUI_MOUSE_BUTTON_LEFT_DOUBLE;
     if ( value == 0 || ( isClick && !m_navMachine.GetHoveredNode() ) )
         return false;
+    if ( m_list.list_type != GuiListType::Auto && !m_navMachine.WantsInput() && ScrollText( code ) )
+        return true;
 
     SetChosen( m_navMachine.GetSelectedNode() );
     const bool isTaken = m_navMachine.HandleInput( code, value );
@@ -205,10 +216,8 @@ bool GuiScrollList::HandleInput( GuiInputCode code, float value )
         return false;
     if ( !IsAlongList( code ) )
         return true;
-    for ( const bool forward : { false, true } )
-        if ( m_list.list_type == GuiListType::Custom &&
-             code == GetScrollDirection( m_list.horizontal, forward ) )
-            m_area.ScrollBy( forward ? -cScrollStep : cScrollStep, GetAxis() );
+    if ( m_list.list_type == GuiListType::Custom )
+        ScrollText( code );
     if ( m_list.scroll_follow_selection )
         CenterOnNode( *m_navMachine.GetSelectedNode() );
     return true;

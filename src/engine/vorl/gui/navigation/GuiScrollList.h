@@ -13,6 +13,16 @@ namespace Vorl
 /// its buttons, or by itself.
 ///
 ///     list.GetInnerMachine().Find<GuiButtonNode>( "second" );
+///
+/// Code fills it with copies of an item, which may lie hidden in the same file:
+///
+///     const SharedPtr<GuiDef> row = screen.GetDef().FindDef( "row" )->Clone();
+///     const auto node = MakeShared<GuiButtonDef>();
+///     row->id = node->path = "sword";
+///     row->visible = true;
+///     row->z_order = float( place );
+///     list.GetArea().GetContent().AddChild( *row );
+///     last = list.GetInnerMachine().AddNode( node, last, GUI_DOWN );
 class GuiScrollList final : public GuiWidget
 {
 public:
@@ -50,6 +60,9 @@ private:
     int GetAxis() const { return !m_list.horizontal; }
 
     bool IsAlongList( GuiInputCode code ) const;
+
+    /// For one without entries, such as the lines of a chat; false at its end.
+    bool ScrollText( GuiInputCode direction );
 
     /// Notes the entry under the pointer, and answers it.
     GuiNavNode* Hover( Math::Vector2 point, const GuiViewData& view );

@@ -19,7 +19,7 @@ GuiSliderNode::GuiSliderNode(
           [this]( bool forward ) { return Step( GetScrollDirection( m_slider.horizontal, forward ) ); } )
     , m_value( def->default_value )
 {
-    if ( !item.Find<GuiBar>( "bar" ) )
+    if ( !item.Find<GuiBar>( "bar" ) && item.IsNewFault( "bar" ) )
     {
         if ( IsLoggingEnabled() )
             LogWithLocation( Message( "Slider missing content bar: ", item.GetIdText().View() ) );

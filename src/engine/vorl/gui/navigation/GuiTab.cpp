@@ -18,6 +18,9 @@ GuiTab::GuiTab( const SharedPtr<const GuiTabDef>& def, GuiGroup& item, GuiNavMac
         if ( GuiGroup* group = item.Find<GuiGroup>( "subtabs" )->Find<GuiGroup>( page.path ) )
             m_pages.push_back( { group->shared_from_this(),
                 MakeUnique<GuiNavMachine>( page.navigation, GuiShortcuts(), *group ) } );
+        else
+            item.LogFault(
+                Message( "ERROR: there is no group 'subtabs.", page.path.View(), "' for the page" ) );
     for ( const Page& page : m_pages )
         page.machine->SetOpenEnded( true );
     machine.AddUpdatedNode( *this );

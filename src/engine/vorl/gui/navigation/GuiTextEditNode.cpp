@@ -31,10 +31,12 @@ GuiTextEditNode::GuiTextEditNode(
     m_editor.SetText( own ? own->GetText() : def->default_text );
     if ( const Vector<GuiTextLine*> items = GetTextItems(); !items.empty() )
         m_textBaseX = ( own ? own : items.front() )->GetOffset().x;
-    if ( !m_states.Has( GUI_BUTTON_STATE_ACTIVE ) && !m_states.Has( GUI_BUTTON_STATE_ACTIVE_SELECTED ) &&
-         IsLoggingEnabled() )
-        LogWithLocation( Message( "ERROR: nobody can type into ", item.GetFullPath().View(),
+    if ( !m_states.Has( GUI_BUTTON_STATE_ACTIVE ) && !m_states.Has( GUI_BUTTON_STATE_ACTIVE_SELECTED ) )
+        item.LogFault( Message( "ERROR: nobody can type into ", item.GetFullPath().View(),
             ", which has neither 'active' nor 'active_selected'" ) );
+    if ( GetTextItems().empty() )
+        item.LogFault( Message(
+            "ERROR: nobody sees what is typed into ", item.GetFullPath().View(), ", which has no 'text'" ) );
 }
 
 Vector<GuiTextLine*> GuiTextEditNode::GetTextItems() const
@@ -125,7 +127,8 @@ void GuiTextEditNode::Present()
 
 void GuiTextEditNode::StartEditing()
 {
-    if ( m_editing )
+    m_isWanted = true;
+    if ( m_editing || m_isActivating )
         return;
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     GuiNavigator& navigator = GetItem().GetScene().GetNavigator();
@@ -133,6 +136,7 @@ void GuiTextEditNode::StartEditing()
         other->StopEditing();
     if ( IsDetached() )
         return;
+    SetActive( true );
     if ( !TextInputOwnership::Instance()->Acquire( this ) )
         Assert( "acq" );
     m_editing = true;
@@ -228,8 +232,11 @@ bool GuiTextEditNode::HandleInput( GuiInputCode code, float value )
     const GuiScene::UpdateScope scope( GetItem().GetScene() );
     if ( !m_editing )
     {
+        m_isWanted = false;
+        m_isActivating = true;
         const bool isConsumed = GuiButtonNode::HandleInput( code, value );
-        if ( isConsumed && m_active )
+        m_isActivating = false;
+        if ( isConsumed && ( m_active || m_isWanted ) )
         {
             StartEditing();
             ClickAtPointer();
@@ -314,9 +321,10 @@ void GuiTextEditNode::OnKeyDown( const ControllerId& controller, std::uint32_t k
         return;
     const bool isClick =
         key == MOUSE_LEFT || ( key == PAD_A && !GetItem().GetScene().GetNavigator().KeepsSelection() );
+    m_isWanted = false;
     if ( key == VK_RETURN || ( key == PAD_A && !isClick ) )
         HandleInput( GUI_ACCEPT, 1 ); // with all that was typed before it, and before it ends the edit
-    if ( !m_editing )
+    if ( !m_editing || m_isWanted )
         return;
     const GuiTextLine* text = GetCurrentTextItem();
     const bool isCommand = m_controlDown && !m_altDown;

@@ -23,7 +23,7 @@ public:
 
     bool IsEditing() const { return m_editing; }
 
-    /// Ends the edit of any other field first.
+    /// Ends the edit of any other field first. An activation callback that calls it has the edit go on after Enter.
     void StartEditing();
     bool StopEditing();
 
@@ -73,6 +73,8 @@ private:
     Vector<InputEvent> m_postponed; ///< a Return that the actions do not have yet, and what follows it
     bool m_hasPostponed = false;    ///< in the frame before: nothing waits twice
     bool m_editing = false;
+    bool m_isActivating = false; ///< its callbacks are being called, and an edit may begin after them
+    bool m_isWanted = false;     ///< StartEditing has been called since the last press
     bool m_controlDown = false;
     bool m_altDown = false;
 };

@@ -77,7 +77,7 @@ GuiVisualStates::GuiVisualStates( GuiNavNode& node, const Table& table )
     for ( int i = 0; i < cStateCount; ++i )
         if ( FindItem( GuiButtonState( 1 << i ) ) )
             m_available |= 1u << i & table.states;
-    if ( Has( GUI_BUTTON_STATE_NEUTRAL ) )
+    if ( Has( GUI_BUTTON_STATE_NEUTRAL ) || !node.GetItem().IsNewFault( table.missingNeutral ) )
         return;
     if ( IsLoggingEnabled() )
     {
@@ -179,7 +179,7 @@ void GuiVisualStates::Show( GuiButtonState first )
                 item.SetState( GuiItemState::Idle ); // it has not been seen yet, and so needs no "OnHide"
         }
     m_visualState = Has( m_state ) ? m_state : GUI_BUTTON_STATE_INVALID;
-    if ( m_visualState )
+    if ( m_visualState || !m_node.GetItem().IsNewFault( m_table.prefix ) )
         return;
     Assert( Message( "m_visualState != ", m_table.prefix, "INVALID" ) );
     Assert( Message( "m_visualState & ", m_table.prefix, "MASK" ) );

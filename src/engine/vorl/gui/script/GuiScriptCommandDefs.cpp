@@ -38,12 +38,12 @@ bool GuiScriptCommandAnimStartDef::Load( const PTree& node )
     GuiScriptCommandAnimDef::Load( node );
     auto tokens = GetTokens( node );
     tokens.resize( 6, "1" );
-    anim_info.loop = lexical_cast<std::int32_t>( tokens[2] );
+    anim_info.loop = ReadGuiNumber<std::int32_t>( tokens[2] );
     const auto isWord = []( UtfStringView token, const char* yes, const char* no )
     { return token == "1" || ( token != "0" && IsGuiWord( token, yes, no ) ); };
     anim_info.reverse = isWord( tokens[3], "reverse", "forward" );
     anim_info.random_start = isWord( tokens[4], "random", "normal" );
-    const float multiplier = lexical_cast<float>( tokens[5] );
+    const float multiplier = ReadGuiNumber<float>( tokens[5] );
     anim_info.multiplier = multiplier > 0 ? multiplier : 1;
     return true;
 }
@@ -124,7 +124,7 @@ void GuiScriptCommandSoundPlayDef::Describe( TypeBuilder<GuiScriptCommandSoundPl
 
 bool GuiScriptCommandWaitDef::Load( const PTree& node )
 {
-    seconds = lexical_cast<float>( node.GetValue().View() );
+    seconds = ReadGuiNumber<float>( node.GetValue().View() );
     return true;
 }
 

@@ -18,8 +18,13 @@ GuiItem* GuiScriptCommand::ResolveTarget( GuiItem& item, UtfStringView path )
     {
         if ( step == ".." )
             current = current->GetParent();
-        else if ( const GuiGroup* group = current->AsGroup();
-                  group && !( current = group->FindItemByPath( step ) ) )
+        else if ( const GuiGroup* group = current->AsGroup(); !group )
+        {
+            if ( IsLoggingEnabled() )
+                LogWithLocation( Message( "GUI script error: there is no '", step, "' in ",
+                    current->GetFullPath().View(), ", which is no group" ) );
+        }
+        else if ( !( current = group->FindItemByPath( step ) ) )
         {
             if ( IsLoggingEnabled() )
             {

@@ -94,6 +94,15 @@ std::uint64_t Dictionary::GetEdition() const
     return m_changeCount << 32 | language;
 }
 
+bool Dictionary::HasLanguage() const
+{
+    const StringHash language = g_languages.Get().View();
+    const std::lock_guard lock( m_mutex );
+    return g_localizationPlugin.Get() &&
+           std::ranges::any_of( *m_files, [language]( const auto& file )
+               { return language.IsEmpty() || file->languages.contains( language ); } );
+}
+
 bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
 {
     UtfString decoded;

@@ -31,6 +31,9 @@ public:
 
     static Dictionary* Instance();
 
+    /// Whether there are texts in the language in use.
+    bool HasLanguage() const;
+
     /// False, and no change, without a text for the key in that language. No language means the one in use.
     bool FindTranslation( UtfStringView key, UtfString& text, StringHash language = {} ) const;
 
