@@ -151,15 +151,16 @@ struct Walk
             const auto hit = Advance( way.left );
             if ( !hit )
                 return;
-            const bool isBetween = way.Deflect( hit->normal );
-            if ( isBetween || IsWalkable( -hit->normal ) )
+            way.Deflect( hit->normal );
+            if ( way.left.y <= Flatten( way.left ).magnitude() ) // more aside than up
                 break;
         }
         flags |= Flag::eCOLLISION_UP;
     }
 
-    /// Up what is walkable, under what leans over, and along all else as if it were an upright wall.
-    void Slide( const PxVec3& wanted )
+    /// Up what is walkable, under what leans over unless that would hold down a jump, and along all else as if it were
+    /// an upright wall.
+    void Slide( const PxVec3& wanted, bool isJumping = false )
     {
         Way way{ wanted };
         for ( int i = 0; i < cMostSlides && way.left.dot( wanted ) > 0; ++i )
@@ -176,7 +177,7 @@ struct Walk
                     wall = upright;
                 else if ( upright.dot( wall ) < cSameWall )
                     otherWall = upright;
-                if ( normal.y >= 0 )
+                if ( normal.y >= 0 || isJumping )
                 {
                     normal = upright;
                     way.left = Flatten( way.left );
@@ -198,16 +199,16 @@ struct Walk
                IsWalkable( top.block.normal );
     }
 
-    /// Answers whether it came down on what is too steep.
-    bool Sink( float depth, bool slides )
+    /// Down to the ground. Answers whether it met what is too steep.
+    bool Sink( const PxVec3& wanted, bool slides )
     {
         bool isSteep = false;
-        Way way{ cUp * -depth };
+        Way way{ wanted };
         for ( int i = 0; i < cMostSlides; ++i )
         {
             const auto hit = Advance( way.left );
             if ( !hit )
-                return isSteep;
+                return i > 0;
             if ( Bears( *hit ) )
             {
                 flags |= Flag::eCOLLISION_DOWN;
@@ -225,16 +226,23 @@ struct Walk
     }
 
     /// Takes another way from where it began: over a step, to ground that is no higher than so. False, and nothing
-    /// changes, if that leads no farther.
-    bool Climb( const Walk& start, const PxVec3& way, float fall, float highest )
+    /// changes, if that leads no farther, or not up though it has to.
+    bool Climb( const Walk& start, const PxVec3& way, float fall, float highest, bool hasToRise )
     {
         const auto hitsBefore = std::ssize( *hits );
         Walk over = start;
         over.Rise( desc->stepOffset );
+        const PxVec3 aside = Flatten( over.position - start.position ); // from what leans over
         over.flags = 0;
         over.Slide( way );
-        const bool isSteep = over.Sink( over.position.y - start.position.y + fall, false );
-        const bool hasClimbed = !isSteep && over.groundHeight <= highest &&
+        const float depth = over.position.y - start.position.y + fall;
+        const bool isSteep = over.Sink( -aside - cUp * depth, false );
+
+        const PxVec3 gone = over.position - start.position;
+        const bool isThrown =
+            Flatten( gone ).magnitude() > way.magnitude() + std::max( gone.y, 0.f ) + cSlack;
+        const bool hasClimbed = !isSteep && !isThrown && over.groundHeight <= highest &&
+                                ( !hasToRise || gone.y > cLeastMove ) &&
                                 ( over.position - position ).dot( way.getNormalized() ) > cLeastMove;
         if ( hasClimbed )
             *this = over;
@@ -250,7 +258,7 @@ struct Walk
     {
         const auto hitsBefore = std::ssize( *hits );
         Walk down = *this;
-        down.Sink( desc->stepOffset, false );
+        down.Sink( cUp * -desc->stepOffset, false );
         if ( down.Stands() )
             *this = down;
         else
@@ -344,7 +352,7 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     walk.Recover();
     walk.Rise( std::max( displacement.y, 0.f ) );
     const Walk start = walk;
-    walk.Slide( side );
+    walk.Slide( side, displacement.y > 0 );
 
     // What is in the way may be a step.
     bool hasClimbed = false;
@@ -352,16 +360,19 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     {
         const float ground = start.position.y - getFootOffset() + std::max( m_ledge, 0.f ),
                     highest = m_desc.climbsEasily ? PxMaxExtent : ground + m_desc.stepOffset + cSlack;
-        const auto climb = [&]( const PxVec3& way ) { return walk.Climb( start, way, fall, highest ); };
-        const auto climbAlong = [&]( const PxVec3& wall ) { return climb( side - wall * side.dot( wall ) ); };
-        hasClimbed = climb( side );
+        const auto climb = [&]( const PxVec3& way, bool hasToRise )
+        { return walk.Climb( start, way, fall, highest, hasToRise ); };
+        // On level ground it would go to and fro in a corner.
+        const auto climbAlong = [&]( const PxVec3& wall )
+        { return climb( side - wall * side.dot( wall ), true ); };
+        hasClimbed = climb( side, false );
         // Lifted, it may lean over a wall beside the steps, and come down on that.
         if ( !hasClimbed && !walk.otherWall.isZero() )
             hasClimbed = climbAlong( walk.wall ) || climbAlong( walk.otherWall );
     }
     const bool keepsGround = m_ledge >= 0 && displacement.y <= 0 && m_desc.stepOffset > fall;
     if ( !hasClimbed && !( keepsGround && walk.Settle() ) )
-        walk.Sink( fall, m_desc.slidesDown );
+        walk.Sink( cUp * -fall, m_desc.slidesDown );
     m_plan.position = walk.position;
     m_plan.flags = walk.flags;
     m_plan.ledge =

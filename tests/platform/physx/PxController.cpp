@@ -101,6 +101,36 @@ TEST_P( Controller, GetsUpStairsAndJumpsWhilePressedAgainstAWall )
     }
 }
 
+TEST_P( Controller, ComesToRestInEveryCornerAndIsThrownByNoLeaningWall )
+{
+    constexpr float cStep = 0.04f;
+    AddBlock( { 0, 2, 3 }, { 20, 5, 1 } );
+    for ( const float corner : { -50, 0, 40 } )
+        for ( const float lean : { 0, 10 } )
+        {
+            const PxQuat turn = Turn( { 0, 1, 0 }, corner ) * Turn( { 0, 0, 1 }, lean );
+            PxRigidActor* wall =
+                AddBlock( PxVec3{ 2.5f, 0, 0 } + turn.rotate( { 0.2f, 0, 0 } ), { 0.2f, 5, 20 }, turn );
+            for ( const float share : { 0.2f, 0.8f } )
+            {
+                const PxVec3 into = Turn( { 0, 1, 0 }, corner ).rotate( { 1, 0, 0 } );
+                const PxVec3 way = ( PxVec3{ 0, 0, share } + into * ( 1 - share ) ).getNormalized() * cStep;
+                walker->setPosition( { 0, 1, 0 } );
+                float farthest = 0, last = 0;
+                for ( int i = 0; i < 750; ++i )
+                {
+                    const PxVec3 before = walker->getPosition();
+                    walker->move( way - PxVec3{ 0, 0.01f, 0 } );
+                    last = ( walker->getPosition() - before ).magnitude();
+                    farthest = std::max( farthest, last );
+                }
+                EXPECT_LT( farthest, cStep * 1.1f ) << corner << ' ' << lean << ' ' << share;
+                EXPECT_LT( last, 1e-4f ) << corner << ' ' << lean << ' ' << share;
+            }
+            wall->release();
+        }
+}
+
 TEST_P( Controller, StopsAtTheSlopeLimitAndSlidesDownBeyondIt )
 {
     PxRigidActor* gentle = AddRamp( 40 );
