@@ -17,7 +17,7 @@ constinit Undestroyed<AllocatorCore> gDefaultAllocatorCore;
 /// The C library would soon give large blocks back to the system, which hands their memory out again page by page:
 /// that takes longer than most of what is done with them. So it keeps some for the next that asks.
 [[maybe_unused]] const bool gKeepsMemory =
-    mallopt( M_MMAP_THRESHOLD, 16 << 20 ) && mallopt( M_TRIM_THRESHOLD, 32 << 20 );
+    mallopt( M_MMAP_THRESHOLD, 16 << 20 ) && mallopt( M_TRIM_THRESHOLD, 64 << 20 );
 
 } // namespace
 
