@@ -60,12 +60,14 @@ struct BlueprintTest : testing::Test
 
     ~BlueprintTest() override { ResourceManager::Instance()->Shutdown(); }
 
-    /// Writes a file and waits until it is known.
+    /// Writes a file and waits until it is known to all: whoever loads it sooner may have it read twice.
     template<class ResourceType = EntityBlueprint>
     void Write( const std::string& name, const std::string& text, const char* extension = ".blueprint" )
     {
+        const std::uint32_t changes = ResourceManager::GetChangeCount();
         WriteWholeFile( folder / ( name + extension ), text );
         while (
+            ResourceManager::GetChangeCount() == changes ||
             !ResourceManager::Instance()->FindResource( StringHash( name ), GetTypeHash<ResourceType>() ) )
             std::this_thread::yield();
     }
