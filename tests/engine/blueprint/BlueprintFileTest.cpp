@@ -7,6 +7,7 @@
 #include <vorl/io/MemoryStream.h>
 #include <vorl/resource/ResourceHandle.h>
 #include <vorl/serialization/TextSerializer.h>
+#include <vorl/world/TransformComponent.h>
 
 using namespace Vorl;
 using testing::ElementsAre;
@@ -132,6 +133,21 @@ TEST_F( BlueprintFileTest, SlipsAreToldAndDoNoHarm )
     EXPECT_EQ( blueprint->m_template.m_removedComponents, FlatSet<TypeHash>{ GetTypeHash<Points>() } );
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "`null`" ) ) );
     EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "`componets` means nothing" ) ) );
+}
+
+TEST_F( BlueprintFileTest, TurnsNeedNotBeExact )
+{
+    const auto getTurn = [this]( const char* name, const std::string& orientation )
+    {
+        Write( name, "EntityBlueprint\n{\ncomponents\n{\nTransformComponent\n{\norientation { " +
+                         orientation + " }\n}\n}\n}" );
+        return GetBlueprint( name )->m_template.FindComponent<TransformComponent>()->local.orientation;
+    };
+    EXPECT_EQ( getTurn( "turn_rough", R"(w "3" y "4")" ), Math::Quaternion( 0.6f, 0, 0.8f, 0 ) );
+    reports.TakeLines();
+    EXPECT_EQ( getTurn( "turn_none", R"(w "0")" ), Math::Quaternion() );
+    EXPECT_THAT(
+        reports.TakeLines(), testing::Contains( HasSubstr( "`orientation` of a TransformComponent" ) ) );
 }
 
 TEST_F( BlueprintFileTest, FollowsItsBases )

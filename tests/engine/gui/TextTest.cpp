@@ -139,6 +139,15 @@ TEST_F( GuiTextTest, TheDictionaryReadsWhatSpreadsheetsWrite )
             "Line 3 is no UTF-8, and is taken for Windows-1252. Save the file as UTF-8" } ) );
 }
 
+TEST_F( GuiTextTest, ACommaThatCutsATextIsTold )
+{
+    reports.TakeLines();
+    ASSERT_TRUE( Dictionary::Instance()->SetFile(
+        "cut/localizations.csv", "key,german\nsaying,Ja, gern\nwhole,Ja,,\n" ) );
+    EXPECT_THAT(
+        reports.TakeLines(), testing::ElementsAre( testing::HasSubstr( "`saying` has more texts" ) ) );
+}
+
 TEST_F( GuiTextTest, AnEditedStyleIsThatOfTheNextItem )
 {
     Write( "loud.textstyle", "char_height 20\n" );

@@ -78,6 +78,15 @@ TEST_F( PhysicsDescriptions, AShapeGoesByItsClass )
     }
 }
 
+TEST_F( PhysicsDescriptions, ABodyWithoutShapeOrSizeIsToldWhenItIsRead )
+{
+    reports.TakeLines();
+    Read<PhysicsDesc>( "objects\n{\nPhysicsObjectDesc\n{\ntype dynamic\n}\nPhysicsObjectDesc\n{\nShapes\n{\n"
+                       "PhysicsBoxShape\n{\nx 2\nz 6\n}\nPhysicsPlaneShape\n{\n}\n}\n}\n}" );
+    EXPECT_THAT( reports.TakeLines(), ElementsAre( HasSubstr( "without `Shapes`" ),
+                                          HasSubstr( "PhysicsBoxShape of a PhysicsObjectDesc" ) ) );
+}
+
 TEST_F( PhysicsDescriptions, GroupsAreNamesOfWhichFilesMayMisspellOne )
 {
     EXPECT_EQ( Read<CharacterControllerDesc>( "collide_mask \"unit||world\"" ).collide_mask, 0b10001u );

@@ -87,6 +87,14 @@ TEST_F( Meshes, WhatIsMissingGivesOneLineAndAStandIn )
     EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "There is no material declared" ) ) );
 }
 
+TEST_F( Meshes, OneWithoutAPlaceIsTold )
+{
+    const Entity ent = world.CreateEntity();
+    world.AddComponent( ent, MeshComponent( "box.mesh" ) );
+    world.NotifyEntitySpawned( ent );
+    EXPECT_THAT( reports.TakeLines(), testing::Contains( HasSubstr( "no TransformComponent" ) ) );
+}
+
 TEST_F( Meshes, EditedFilesAreShownAndChosenMaterialsStay )
 {
     const auto script = []( const std::string& group )

@@ -8,9 +8,11 @@
 #include <vorl/scene/LightComponent.h>
 #include <vorl/serialization/TextSerializer.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using Views = SceneTest;
 
 /// Turns the X axis downwards.
@@ -70,6 +72,17 @@ TEST_F( Views, ACameraThatCannotShowAnythingIsTold )
     CameraComponent().Unpack( description );
     EXPECT_THAT( reports.TakeLines(), ElementsAre( "CameraDesc: `7` means nothing as `projection_type`",
                                           HasSubstr( "nearClip is not before farClip" ) ) );
+}
+
+TEST_F( Views, AWorldThatNobodyLooksAtIsToldOnceItHasMeshes )
+{
+    Step();
+    EXPECT_THAT( reports.TakeLines(), Not( Contains( HasSubstr( "no active camera" ) ) ) );
+    AddBox();
+    Step();
+    AddBox();
+    Step();
+    EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "no active camera" ) ).Times( 1 ) );
 }
 
 TEST_F( Views, CamerasOfOneNameThatTakeTurnsBeginWithACut )

@@ -192,6 +192,8 @@ TEST_F( TriggerTest, AShapeWithoutSizeIsToldWhenItIsReadAndSeesNobody )
     const Entity gate = Spawn( {},
         FromText<TriggerComponent>( "collision world\nShapes\n{\nPhysicsSphereShape\n{\nradius 3\n}\n}" ) );
     EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "it needs sizes above 0" ) ) );
+    FromText<TriggerComponent>( "collision world" );
+    EXPECT_THAT( reports.TakeLines(), Contains( HasSubstr( "without `Shapes` notices nobody" ) ) );
     Spawn( {}, Body() );
     Settle();
     EXPECT_THAT( Inside( gate ), IsEmpty() );

@@ -133,7 +133,8 @@ TEST( PTreeReaderKvp, ReportsSmallerFaultsAndGoesOn )
     PTree tree;
     EXPECT_TRUE( PTreeReaderKvp( tree ).Read( "a }\n{\nb 1\n}\n" ) );
     EXPECT_EQ( TreeText( tree ), "a{b=1}" );
-    EXPECT_EQ( reports.TakeLines(), Texts{ "Syntax error: unexpected '}' character in line 1" } );
+    const std::string brace = "Syntax error: unexpected '}' character in line ";
+    EXPECT_EQ( reports.TakeLines(), ( Texts{ brace + "1", brace + "6", brace + "1" } ) );
 }
 
 void TestStream( SeekableStream& stream )

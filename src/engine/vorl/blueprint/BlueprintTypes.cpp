@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include <vorl/base/ReplaceAll.h>
 #include <vorl/base/StringFormat.h>
@@ -7,6 +8,7 @@
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/resource/ResourceHandle.h>
 #include <vorl/world/FileComponents.h>
+#include <vorl/world/TransformComponent.h>
 
 // How blueprints and what belongs to them are stored.
 
@@ -85,6 +87,27 @@ void WriteCompact( SerializationArchive& archive, const CompContainer& component
     }
 }
 
+/// People round, and what is no unit would stretch what it turns.
+void NormalizeTurn( CompContainer& components )
+{
+    auto* const place =
+        static_cast<TransformComponent*>( components.FindComponent( GetTypeHash<TransformComponent>() ) );
+    if ( !place )
+        return;
+    Math::Quaternion& turn = place->local.orientation;
+    const float length = turn.Length();
+    constexpr float cExact = 1e-6f; // what has been read before stays as it is to the last digit
+    if ( std::abs( length - 1 ) < cExact )
+        return;
+    if ( length > 0 && std::isfinite( length ) )
+        turn = turn / length;
+    else
+    {
+        LogWithLocation( "The `orientation` of a TransformComponent has no length, and does not count" );
+        turn = {};
+    }
+}
+
 bool SerializeComponents( SerializationArchive& archive, CompContainer& components )
 {
     if ( !archive.IsLoading() )
@@ -93,6 +116,7 @@ bool SerializeComponents( SerializationArchive& archive, CompContainer& componen
     {
         CompContainer read;
         ( archive.IsText() ? ReadText : ReadCompact )( archive, read );
+        NormalizeTurn( read );
         components = std::move( read );
     }
     return true;

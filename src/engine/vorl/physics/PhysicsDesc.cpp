@@ -4,6 +4,9 @@
 #include <vorl/physics/PhysicsMaterials.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
+#include <vorl/report/Message.h>
+#include <vorl/report/Report.h>
+#include <vorl/serialization/AfterLoading.h>
 #include <vorl/serialization/TextForms.h>
 
 namespace Vorl
@@ -24,6 +27,7 @@ static bool SerializeCreateFlags( SerializationArchive& archive, std::uint8_t& f
 void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
 {
     using Desc = PhysicsObjectDesc;
+    Explain( type, "A body. Without a `type` it is static." );
     type.Field( "group_id", &Desc::group_id )
         .Serializer<&SerializePhysicsGroupId>()
         .Attribute<DescriptionAttribute>(
@@ -54,10 +58,25 @@ void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
     type.Field( "inertia", &Desc::inertia ).Attribute<DescriptionAttribute>( "0 follows from the shapes" );
 }
 
+/// Told where the file is known.
+static void TellOfMissingBodies( const PhysicsDesc& description )
+{
+    for ( const PhysicsObjectDesc& object : description.objects )
+    {
+        if ( object.Shapes.empty() )
+            LogWithLocation( "A PhysicsObjectDesc without `Shapes` is no body" );
+        for ( const SharedPtr<const PhysicsShape>& shape : object.Shapes )
+            if ( shape && !HasRoom( *shape ) )
+                LogWithLocation( Message( "A ", shape->GetTypeName(),
+                    " of a PhysicsObjectDesc is no part of its body: it needs sizes above 0" ) );
+    }
+}
+
 void PhysicsDesc::Describe( TypeBuilder<PhysicsDesc>& type )
 {
     Explain( type, "What others meet, see and shoot at." );
     type.Field( "objects", &PhysicsDesc::objects );
+    type.Serializer<&SerializeFieldsAndThen<PhysicsDesc, &TellOfMissingBodies>>();
 }
 
 static const bool s_filed = FileTypes<PhysicsObjectDesc, PhysicsDesc>();

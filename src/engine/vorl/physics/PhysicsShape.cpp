@@ -1,5 +1,7 @@
 #include <vorl/physics/PhysicsShape.h>
 
+#include <algorithm>
+
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/physics/physx/PhysxMesh.h>
 #include <vorl/reflection/Explain.h>
@@ -80,6 +82,16 @@ void PhysicsCapsuleShape::Describe( TypeBuilder<PhysicsCapsuleShape>& type )
     type.Field( "r", &PhysicsCapsuleShape::r ).Attribute<DescriptionAttribute>( "radius" );
     type.Field( "half_height", &PhysicsCapsuleShape::half_height )
         .Attribute<DescriptionAttribute>( "from the middle to the centre of a cap" );
+}
+
+bool HasRoom( const PhysicsShape& shape )
+{
+    if ( const auto* const box = shape.As<PhysicsBoxShape>() )
+        return std::min( { box->x, box->y, box->z } ) > 0;
+    if ( const auto* const sphere = shape.As<PhysicsSphereShape>() )
+        return sphere->r > 0;
+    const auto* const capsule = shape.As<PhysicsCapsuleShape>();
+    return !capsule || std::min( capsule->r, capsule->half_height ) > 0;
 }
 
 static const bool s_filed = FileTypes<PhysicsShape, PhysicsBoxShape, PhysicsPlaneShape, PhysicsSphereShape,

@@ -112,4 +112,7 @@ struct PhysicsCapsuleShape : SelfAware<PhysicsCapsuleShape, PhysicsShape>
     static void Describe( TypeBuilder<PhysicsCapsuleShape>& type );
 };
 
+/// Whether anything could be inside. What is made of shapes passes over those without sizes.
+bool HasRoom( const PhysicsShape& shape );
+
 } // namespace Vorl

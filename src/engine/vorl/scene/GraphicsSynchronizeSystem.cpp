@@ -8,9 +8,11 @@
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/platform/Thread.h>
 #include <vorl/reflection/TypeBuilder.h>
+#include <vorl/report/Report.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/FrameChunks.h>
 #include <vorl/scene/LightComponent.h>
+#include <vorl/scene/MeshComponent.h>
 #include <vorl/scene/OctreeSystem.h>
 #include <vorl/scene/RenderableAttachments.h>
 #include <vorl/scene/ResourceReplacements.h>
@@ -70,6 +72,7 @@ struct GraphicsSynchronizeSystem::Parts
     SceneSearch search;
     Vector<const RenderableComponent*> unseen;
     Vector<FrameNode> unseenNodes;
+    bool isLackOfCameraTold = false;
     FlushThread flushThread; // the last, so that it ends first
 };
 
@@ -167,8 +170,20 @@ bool GraphicsSynchronizeSystem::SynchronizeGraphicsScene( float frameStep, float
     state.timesBefore = before;
     state.timesAfter = m_times;
     m_parts->search.UpdateGraphicsFrame( state );
+    if ( state.cameras.empty() && !m_parts->isLackOfCameraTold )
+        TellIfNobodyLooks();
     SynchronizeRenderables( state );
     return true;
+}
+
+void GraphicsSynchronizeSystem::TellIfNobodyLooks()
+{
+    GetWorld().Visit<const MeshComponent>(
+        [this]( Entity, const MeshComponent& )
+        {
+            if ( !std::exchange( m_parts->isLackOfCameraTold, true ) )
+                LogWithLocation( "There are meshes, but no active camera to see them" );
+        } );
 }
 
 void GraphicsSynchronizeSystem::SynchronizeRenderables( GraphicsLogicState& state )

@@ -38,6 +38,7 @@ private:
     void ApplyChanges();
     /// Fills the current state; false when the scene does not run.
     bool SynchronizeGraphicsScene( float frameStep, float logicStep );
+    void TellIfNobodyLooks();
     void SynchronizeRenderables( GraphicsLogicState& state );
     void Flush();
 

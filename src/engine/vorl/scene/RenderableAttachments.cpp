@@ -1,9 +1,12 @@
 #include <vorl/scene/RenderableAttachments.h>
 
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/perf/ProfilerScope.h>
 #include <vorl/scene/GraphicsScene.h>
+#include <vorl/scene/MeshComponent.h>
 #include <vorl/scene/Renderable.h>
 #include <vorl/scene/RenderableComponent.h>
+#include <vorl/world/TransformComponent.h>
 #include <vorl/world/World.h>
 
 namespace Vorl
@@ -29,6 +32,13 @@ RenderableAttachments::~RenderableAttachments()
     for ( const RenderableFunctionTable* const kind : m_scene.GetFunctionTables() )
         m_watches[kind->GetType()]->VisitAll(
             [kind]( Entity, void* component ) { Unlink( kind->AsComponent( component ) ); } );
+}
+
+void RenderableAttachments::OnEntitySpawned( World& world, Entity ent )
+{
+    if ( world.GetComponent<const MeshComponent>( ent ) &&
+         !world.GetComponent<const TransformComponent>( ent ) )
+        TellOfBlueprint( "it has a mesh, but no TransformComponent: it is seen at the world's origin" );
 }
 
 void RenderableAttachments::OnWorldCleared( World& )

@@ -32,7 +32,7 @@ public:
     void RemovePendingRenderables();
 
 private:
-    void OnEntitySpawned( World&, Entity ) override {}
+    void OnEntitySpawned( World& world, Entity ent ) override;
 
     void OnEntityRemoved( World&, Entity ) override {}
 

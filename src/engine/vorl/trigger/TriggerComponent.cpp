@@ -1,7 +1,5 @@
 #include <vorl/trigger/TriggerComponent.h>
 
-#include <algorithm>
-
 #include <vorl/physics/PhysicsGroupIds.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/Explain.h>
@@ -32,20 +30,12 @@ static const ValueNames cOwners{ .rows = { { "parent", int( TriggerOwner::Parent
     .otherName = "self",
     .otherValue = int( TriggerOwner::Self ) };
 
-bool HasRoom( const PhysicsShape& shape )
-{
-    if ( const auto* const box = shape.As<PhysicsBoxShape>() )
-        return std::min( { box->x, box->y, box->z } ) > 0;
-    if ( const auto* const sphere = shape.As<PhysicsSphereShape>() )
-        return sphere->r > 0;
-    const auto* const capsule = shape.As<PhysicsCapsuleShape>();
-    return !capsule || std::min( capsule->r, capsule->half_height ) > 0;
-}
-
 /// Told where the file is known.
 static void TellOfBlindness( const TriggerComponent& trigger )
 {
-    if ( !trigger.shapes.empty() && !trigger.collision )
+    if ( trigger.shapes.empty() )
+        LogWithLocation( "A TriggerComponent without `Shapes` notices nobody" );
+    else if ( !trigger.collision )
         LogWithLocation( "A TriggerComponent without `collision` notices nobody" );
     for ( const SharedPtr<const PhysicsShape>& shape : trigger.shapes )
         if ( shape && !HasRoom( *shape ) )

@@ -45,7 +45,4 @@ struct TriggerComponent
     static void Describe( TypeBuilder<TriggerComponent>& type );
 };
 
-/// Whether anybody can be inside. A trigger passes over shapes without sizes.
-bool HasRoom( const PhysicsShape& shape );
-
 } // namespace Vorl

@@ -105,6 +105,9 @@ private:
     /// What has just been read, as UTF-8. It is valid until the next call.
     UtfStringView Decode( UtfStringView text );
 
+    /// That it closes nothing.
+    void TellOfBrace( const char* place );
+
     int GetLine( const char* place );
 
     const char* const m_begin;
@@ -270,9 +273,7 @@ bool KvpParser::Parse( PTree& root )
         }
         else if ( c == '}' && m_state == State::ExpectValue )
         {
-            if ( IsLoggingEnabled() )
-                LogWithLocation(
-                    Message( "Syntax error: unexpected '}' character in line ", GetLine( m_cursor ) ) );
+            TellOfBrace( m_cursor );
             ++m_cursor;
         }
         else if ( c == '}' )
@@ -281,6 +282,7 @@ bool KvpParser::Parse( PTree& root )
             m_state = State::ExpectKey;
             if ( blocks.empty() )
             {
+                TellOfBrace( m_cursor - 1 );
                 Assert( "Error: PTree root was removed from stack" );
                 continue;
             }
@@ -310,6 +312,12 @@ bool KvpParser::Parse( PTree& root )
     else
         Assert( missing );
     return false;
+}
+
+void KvpParser::TellOfBrace( const char* place )
+{
+    if ( IsLoggingEnabled() )
+        LogWithLocation( Message( "Syntax error: unexpected '}' character in line ", GetLine( place ) ) );
 }
 
 /// The line of a place in the text. It goes on from the last place asked for, so that a text full of errors

@@ -65,6 +65,16 @@ static bool ReadRows( UtfStringView text, Vector<Vector<UtfString>>& rows )
     return !isQuoted;
 }
 
+/// A comma ends a text that is not in quotes, and what is behind it would be that of the next language.
+static void TellOfCutTexts( const Vector<Vector<UtfString>>& rows )
+{
+    for ( const Vector<UtfString>& row : rows )
+        if ( std::ranges::any_of( row | std::views::drop( rows[0].size() ),
+                 []( const UtfString& cell ) { return !Trim( cell ).empty(); } ) )
+            LogWithLocation( Message( "`", row[0].View(),
+                "` has more texts than there are languages: one with a comma belongs into quotes" ) );
+}
+
 /// Line by line, as one from elsewhere may have been pasted into a sound file.
 static UtfString DecodeLines( UtfStringView text )
 {
@@ -119,6 +129,7 @@ bool Dictionary::SetFile( UtfStringView path, UtfStringView content )
         Assert( Message( "ERROR: '", path, "' has ", rows[0].size(), " columns, which is too many" ) );
         return false;
     }
+    TellOfCutTexts( rows );
     const auto file = MakeShared<File>();
     file->path = path;
     for ( std::size_t column = 1; column < rows[0].size(); ++column )
