@@ -18,6 +18,12 @@ Vector3 UsableScale( const Vector3& scale )
 
 } // namespace
 
+Transform Transform::CombineMirrored( const Transform& parent, const Transform& child )
+{
+    return { parent.orientation * Mirror( child.orientation, parent.scale ),
+        parent.TransformPoint( child.position ), parent.scale * child.scale };
+}
+
 Transform Transform::ToLocal( const Transform& parent, const Transform& world )
 {
     const Vector3 scale = UsableScale( parent.scale );

@@ -8,13 +8,17 @@
 namespace Vorl::Math
 {
 
-/// What a rotation is in a space of that scale, whose negative signs mirror it. To apply it again undoes it.
-constexpr Quaternion Mirror( const Quaternion& rotation, const Vector3& scale )
+/// Whether a space of that scale is a mirror image of others along some axis.
+constexpr bool IsMirrored( const Vector3& scale )
 {
     // One test for the three signs: each bone of each skeleton comes here in each frame, and few are mirrored.
     const auto getBits = []( float size ) { return std::bit_cast<std::int32_t>( size ); };
-    if ( ( getBits( scale.x ) | getBits( scale.y ) | getBits( scale.z ) ) >= 0 ) [[likely]]
-        return rotation;
+    return ( getBits( scale.x ) | getBits( scale.y ) | getBits( scale.z ) ) < 0;
+}
+
+/// What a rotation is in a space of that scale, whose negative signs mirror it. To apply it again undoes it.
+constexpr Quaternion Mirror( const Quaternion& rotation, const Vector3& scale )
+{
     const Vector3 signs( scale.x < 0 ? -1 : 1, scale.y < 0 ? -1 : 1, scale.z < 0 ? -1 : 1 );
     return { rotation.w, rotation.Vector() * signs * ( signs.x * signs.y * signs.z ) };
 }
@@ -31,8 +35,10 @@ struct Transform
     /// The child's transform, given in the parent's space, as seen from outside the parent.
     static constexpr Transform Combine( const Transform& parent, const Transform& child )
     {
-        return { parent.orientation * Mirror( child.orientation, parent.scale ),
-            parent.TransformPoint( child.position ), parent.scale * child.scale };
+        if ( IsMirrored( parent.scale ) ) [[unlikely]]
+            return CombineMirrored( parent, child );
+        return { parent.orientation * child.orientation, parent.TransformPoint( child.position ),
+            parent.scale * child.scale };
     }
 
     /// The transform that Combine brings back to `world` under the parent. Along an axis on which the parent
@@ -59,6 +65,9 @@ struct Transform
     /// Turns the X axis along a direction and the Y axis as far towards `up` as that allows. A direction of
     /// length 0 is reported and changes nothing.
     void LookAlong( const Vector3& direction, const Vector3& up = { 0, 1, 0 } );
+
+private:
+    static Transform CombineMirrored( const Transform& parent, const Transform& child );
 };
 
 } // namespace Vorl::Math
