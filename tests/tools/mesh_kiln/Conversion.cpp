@@ -71,10 +71,10 @@ void AddBoxOn( FbxScene& scene, FbxScene::Id bone, const FbxScene::Placement& pl
     scene.AddSkin( shape, body, { { bone, { 0, 1, 2, 3, 4, 5, 6, 7 }, std::vector<double>( 8, 1 ) } } );
 }
 
-/// Whether every triangle turns its front to where its normals point.
+/// Whether every triangle turns its front outwards, where its normals point too.
 bool ShowsItsFront( const Ogre::Mesh& mesh )
 {
-    const std::vector<Ogre::Vector3> positions = GetPositions( mesh );
+    const std::vector<Ogre::Vector3> positions = GetPositions( mesh ), normals = GetNormals( mesh );
     const Ogre::SubMesh& subMesh = *mesh.getSubMesh( 0 );
     const Ogre::HardwareBufferLockGuard lock(
         subMesh.indexData->indexBuffer, Ogre::HardwareBuffer::HBL_READ_ONLY );
@@ -84,7 +84,9 @@ bool ShowsItsFront( const Ogre::Mesh& mesh )
         const Ogre::Vector3 &a = positions[indices[i]], &b = positions[indices[i + 1]],
                             &c = positions[indices[i + 2]];
         // The meshes of these tests lie around their middle.
-        if ( ( b - a ).crossProduct( c - a ).dotProduct( a - mesh.getBounds().getCenter() ) <= 0 )
+        const Ogre::Vector3 out = a - mesh.getBounds().getCenter();
+        if ( ( b - a ).crossProduct( c - a ).dotProduct( out ) <= 0 ||
+             normals[indices[i]].dotProduct( out ) <= 0 )
             return false;
     }
     return true;
@@ -212,6 +214,18 @@ TEST_F( ConversionTest, ZUpScenesStandUpright )
     const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
     EXPECT_EQ( mesh->getBounds().getSize(), Ogre::Vector3( 1, 30, 2 ) );
     EXPECT_TRUE( ShowsItsFront( *mesh ) );
+}
+
+TEST_F( ConversionTest, MirroredPartsAreLitFromOutsideHoweverSmall )
+{
+    for ( const double size : { 1., 0.01, 0.0001 } )
+    {
+        FbxScene scene;
+        scene.AddGeometry( scene.AddNode( "ear", 0, { .scaling = { -size, size, size } }, "Mesh" ),
+            MakeBox( "ear", { 2, 2, 2 } ) );
+        Convert( scene );
+        EXPECT_TRUE( ShowsItsFront( *LoadMesh( m_folder / "model.mesh" ) ) ) << size;
+    }
 }
 
 TEST_F( ConversionTest, WhatIsScaledToNothingStopsNobody )
@@ -368,6 +382,32 @@ TEST_F( ConversionTest, JointsTurnAboutTheirOwnAxes )
     }
 }
 
+TEST_F( ConversionTest, JointsThatHoldNoSkinWereBoundWithTheOneAbove )
+{
+    FbxScene scene;
+    // Bound without its pre-rotation, and so in another pose than the scene shows.
+    const auto hand = scene.AddNode(
+        "hand", 0, { .translation = { 0, 10, 0 }, .more = { { "PreRotation", { 0, 0, 90 } } } }, "LimbNode" );
+    AddBoxOn( scene, hand, { .translation = { 0, 10, 0 } } );
+    const auto weapon = scene.AddNode( "weapon", hand, { .translation = { 5, 0, 0 } }, "LimbNode" );
+    scene.AddNode( "tip", weapon, { .translation = { 0, 0, 3 } }, "LimbNode" );
+    scene.AddAnimation( "mirrored", { { hand, "Lcl Scaling", { 0 }, { { -1, 1, 1 } } } } );
+    Convert( scene );
+
+    const Ogre::SkeletonPtr skeleton = LoadSkeleton( m_folder / "model.skeleton" );
+    const Ogre::Vector3 tip( 5, 10, 3 );
+    EXPECT_LT( skeleton->getBone( "tip" )->_getDerivedPosition().distance( tip ), 1e-3 );
+    // What is held there goes with the hand.
+    skeleton->reset( true );
+    skeleton->getAnimation( "mirrored" )->apply( skeleton.get(), 0 );
+    std::vector<Ogre::Affine3> bones( skeleton->getNumBones() );
+    skeleton->_getBoneMatrices( bones.data() );
+    for ( const Ogre::Bone* bone : skeleton->getBones() )
+        EXPECT_LT(
+            ( bones[bone->getHandle()] * ( tip + Ogre::Vector3( 0, 1, 0 ) ) ).distance( { -1, 5, 3 } ), 1e-3 )
+            << bone->getName();
+}
+
 TEST_F( ConversionTest, BonesAreScaledWithTheOneAboveAsTheSceneSays )
 {
     const struct
@@ -516,16 +556,38 @@ TEST_F( ConversionTest, EachCharacterHasItsOwnAnimations )
     }
 }
 
-TEST_F( ConversionTest, TooManyBonesAreAnError )
+TEST_F( ConversionTest, TooManyBonesAreAnErrorUnlessSomeAreIdle )
 {
     FbxScene scene;
     const auto body = scene.AddNode( "body", 0, {}, "Mesh" );
     const auto shape = scene.AddGeometry( body, MakeGround( "body", 10, 20 ) );
     std::vector<FbxScene::Cluster> clusters;
-    for ( int i = 0; i < 257; ++i )
-        clusters.push_back(
-            { scene.AddNode( "bone" + std::to_string( i ), 0, {}, "LimbNode" ), { i }, { 1 } } );
+    // Each bone hangs on a joint that holds no skin.
+    const auto addBones = [&]( int count )
+    {
+        FbxScene::Id joint = 0;
+        for ( int i = 0; i < count; ++i )
+        {
+            joint = scene.AddNode( "joint", 0, { .translation = { 0, 1, 0 } }, "LimbNode" );
+            clusters.push_back( { scene.AddNode( "bone", joint, {}, "LimbNode" ), { i }, { 1 } } );
+        }
+        return joint;
+    };
+    const auto last = addBones( 200 );
+    const FbxScene before = scene;
     scene.AddSkin( shape, body, clusters );
+    scene.AddAnimation( "lift", { { last, "Lcl Translation", { 0, 1 }, { { 0, 1, 0 }, { 0, 31, 0 } } } } );
     EXPECT_THAT( [&] { Convert( scene ); },
-        ThrowsMessage<std::runtime_error>( HasSubstr( "bones; at most 256 are possible" ) ) );
+        ThrowsMessage<std::runtime_error>(
+            HasSubstr( "401 bones; at most 256 are possible. The switch removeBonesWithNoInfualnce" ) ) );
+
+    Convert( scene, { .removeIdleBones = true } );
+    EXPECT_EQ( LoadSkeleton( m_folder / "model.skeleton" )->getNumBones(), 201u );
+    EXPECT_NEAR( GetBounds( "lift", 1 ).getMaximum().y, GetBounds( "lift", 0 ).getMaximum().y + 30, 2 );
+
+    scene = before;
+    addBones( 57 );
+    scene.AddSkin( shape, body, clusters );
+    EXPECT_THAT( [&] { Convert( scene, { .removeIdleBones = true } ); },
+        ThrowsMessage<std::runtime_error>( HasSubstr( "258 bones; at most 256 are possible." ) ) );
 }

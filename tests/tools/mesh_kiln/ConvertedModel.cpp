@@ -57,24 +57,34 @@ SkeletonPtr LoadSkeleton( const std::string& path )
     return out;
 }
 
-std::vector<Vector3> GetPositions( const Mesh& mesh )
+static std::vector<Vector3> GetVectors( const Mesh& mesh, VertexElementSemantic semantic )
 {
     std::vector<Vector3> out;
     for ( const SubMesh* subMesh : mesh.getSubMeshes() )
     {
         const VertexElement* element =
-            subMesh->vertexData->vertexDeclaration->findElementBySemantic( VES_POSITION );
+            subMesh->vertexData->vertexDeclaration->findElementBySemantic( semantic );
         const auto buffer = subMesh->vertexData->vertexBufferBinding->getBuffer( element->getSource() );
         const HardwareBufferLockGuard lock( buffer, HardwareBuffer::HBL_READ_ONLY );
         for ( std::size_t i = 0; i < subMesh->vertexData->vertexCount; ++i )
         {
-            float* position;
+            float* vector;
             element->baseVertexPointerToElement(
-                static_cast<char*>( lock.pData ) + i * buffer->getVertexSize(), &position );
-            out.emplace_back( position );
+                static_cast<char*>( lock.pData ) + i * buffer->getVertexSize(), &vector );
+            out.emplace_back( vector );
         }
     }
     return out;
+}
+
+std::vector<Vector3> GetPositions( const Mesh& mesh )
+{
+    return GetVectors( mesh, VES_POSITION );
+}
+
+std::vector<Vector3> GetNormals( const Mesh& mesh )
+{
+    return GetVectors( mesh, VES_NORMAL );
 }
 
 std::vector<Vector3> GetPositions(

@@ -30,6 +30,7 @@ Ogre::SkeletonPtr LoadSkeleton( const std::string& path );
 
 /// All positions of a mesh, sub-mesh after sub-mesh.
 std::vector<Ogre::Vector3> GetPositions( const Ogre::Mesh& mesh );
+std::vector<Ogre::Vector3> GetNormals( const Ogre::Mesh& mesh );
 
 /// The same where an animation moves them.
 std::vector<Ogre::Vector3> GetPositions(

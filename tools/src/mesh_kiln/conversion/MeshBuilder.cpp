@@ -25,7 +25,10 @@ struct MeshPlace
         : points( scene.GetMeshPlace( node ) )
         , directions( points.linear() )
         , isMirrored( directions.determinant() < 0 )
-        , normals( directions.determinant() != 0 ? directions.inverse().transpose() : directions )
+        // The library's own limit gives up on what is scaled down by 0.01.
+        , normals( directions.determinant() != 0
+                       ? directions.Inverse( std::numeric_limits<Ogre::Real>::min() ).transpose()
+                       : directions )
     {
     }
 

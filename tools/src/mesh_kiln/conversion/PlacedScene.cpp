@@ -49,8 +49,7 @@ PlacedScene::PlacedScene( Fbx::Scene scene )
     for ( std::uint32_t i = 0; i < nodes.size(); ++i )
     {
         const std::optional<std::uint32_t> above = FindAbove( i );
-        places.push_back( GetPlace( i, above ? places[*above] : axisTurn,
-            [this]( std::uint32_t step ) { return ToAffine( nodes[step].placement ); } ) );
+        places.push_back( GetPlace( i, above ? places[*above] : axisTurn ) );
     }
 }
 
@@ -60,6 +59,12 @@ std::optional<std::uint32_t> PlacedScene::FindAbove( std::uint32_t node ) const
     while ( above && nodes[*above].step )
         above = nodes[*above].parent;
     return above;
+}
+
+Ogre::Affine3 PlacedScene::GetPlace( std::uint32_t node, const Ogre::Affine3& above ) const
+{
+    return GetPlace(
+        node, above, [this]( std::uint32_t step ) { return ToAffine( nodes[step].placement ); } );
 }
 
 Ogre::Affine3 PlacedScene::GetPlace(

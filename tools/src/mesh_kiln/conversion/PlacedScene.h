@@ -29,6 +29,8 @@ struct PlacedScene : Fbx::Scene
     using PlaceStep = std::function<Ogre::Affine3( std::uint32_t step )>;
     Ogre::Affine3 GetPlace(
         std::uint32_t node, const Ogre::Affine3& above, const PlaceStep& placeStep ) const;
+    /// The same with the steps as the scene has them.
+    Ogre::Affine3 GetPlace( std::uint32_t node, const Ogre::Affine3& above ) const;
 
     Ogre::Affine3 GetMeshPlace( std::uint32_t node ) const
     {

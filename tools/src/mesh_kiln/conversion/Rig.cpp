@@ -20,25 +20,27 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
     : m_scene( scene )
 {
     const std::vector<bool> isBone = ChooseBones( node, removeIdleBones );
-    const auto count = std::size_t( std::ranges::count( isBone, true ) );
-    if ( count > OGRE_MAX_NUM_BONES )
-        throw std::runtime_error( "its skeleton has " + std::to_string( count ) + " bones; at most " +
-                                  std::to_string( OGRE_MAX_NUM_BONES ) + " are possible" );
 
     std::map<std::uint32_t, Ogre::Affine3> bindings;
     for ( std::uint32_t mesh : scene.nodes[node].meshes )
         for ( const Fbx::Mesh::Binding& binding : scene.meshes[mesh].bindings )
             if ( const Ogre::Affine3 seen = ToAffine( binding.placement ); seen.determinant() != 0 )
                 bindings[binding.node] = scene.places[node] * seen.inverse();
+    // The scene can show another pose than that. What was bound to nothing went along with the node above, but for
+    // the mesh itself, whose vertices stand as in the scene.
+    std::vector<Ogre::Affine3> boundPlaces = scene.places;
+    for ( std::uint32_t i = 0; i < boundPlaces.size(); ++i )
+        if ( const auto binding = bindings.find( i ); binding != bindings.end() )
+            boundPlaces[i] = binding->second;
+        else if ( const auto above = scene.FindAbove( i ); above && i != node )
+            boundPlaces[i] = scene.GetPlace( i, boundPlaces[*above] );
 
-    m_bones.reserve( count );
+    m_bones.reserve( std::size_t( std::ranges::count( isBone, true ) ) );
     for ( std::uint32_t i = 0; i < isBone.size(); ++i )
     {
         if ( !isBone[i] )
             continue;
-        Bone bone{ .node = i, .path = { i }, .binding = scene.places[i] };
-        if ( const auto binding = bindings.find( i ); binding != bindings.end() )
-            bone.binding = binding->second;
+        Bone bone{ .node = i, .path = { i }, .binding = boundPlaces[i] };
         std::optional<std::uint32_t> above = scene.FindAbove( i );
         for ( ; above && !isBone[*above]; above = scene.FindAbove( *above ) )
             bone.path.insert( bone.path.begin(), *above );
@@ -70,14 +72,11 @@ Rig::Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones )
         order[i]->name = std::move( names[i] );
 }
 
-std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) const
+std::vector<bool> Rig::FindMovingNodes( std::uint32_t node ) const
 {
-    const std::vector<Fbx::Node>& nodes = m_scene.nodes;
-    std::vector<bool> out( nodes.size() );
-    for ( std::uint32_t index : nodes[node].meshes )
-    {
-        const Fbx::Mesh& mesh = m_scene.meshes[index];
-        for ( const std::array<Fbx::Influence, 4>& influences : mesh.influences )
+    std::vector<bool> out( m_scene.nodes.size() );
+    for ( std::uint32_t index : m_scene.nodes[node].meshes )
+        for ( const std::array<Fbx::Influence, 4>& influences : m_scene.meshes[index].influences )
         {
             for ( const Fbx::Influence& influence : influences )
                 if ( influence.weight > 0 )
@@ -86,10 +85,18 @@ std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) c
             if ( influences[0].weight == 0 )
                 out[node] = true;
         }
-        if ( !removeIdleBones )
-            for ( const Fbx::Mesh::Binding& binding : mesh.bindings )
+    return out;
+}
+
+std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) const
+{
+    const std::vector<Fbx::Node>& nodes = m_scene.nodes;
+    const std::vector<bool> moving = FindMovingNodes( node );
+    std::vector<bool> out = moving;
+    if ( !removeIdleBones )
+        for ( std::uint32_t index : nodes[node].meshes )
+            for ( const Fbx::Mesh::Binding& binding : m_scene.meshes[index].bindings )
                 out[binding.node] = true;
-    }
     for ( std::uint32_t i = std::uint32_t( nodes.size() ); i-- > 0; )
         for ( std::optional<std::uint32_t> above = nodes[i].parent; out[i] && above;
               above = nodes[*above].parent )
@@ -105,7 +112,18 @@ std::vector<bool> Rig::ChooseBones( std::uint32_t node, bool removeIdleBones ) c
             out[i] = out[i] || ( isBelow[i] && nodes[i].joint );
         }
     }
-    return out;
+
+    const auto count = std::ranges::count( out, true ), least = std::ranges::count( moving, true );
+    if ( count <= OGRE_MAX_NUM_BONES )
+        return out;
+    // What the joints in between do stands in the paths of those below them.
+    if ( removeIdleBones && least <= OGRE_MAX_NUM_BONES )
+        return moving;
+    std::string reason = "its skeleton has " + std::to_string( removeIdleBones ? least : count ) +
+                         " bones; at most " + std::to_string( OGRE_MAX_NUM_BONES ) + " are possible";
+    if ( least <= OGRE_MAX_NUM_BONES )
+        reason += ". The switch removeBonesWithNoInfualnce leaves out those that move nothing";
+    throw std::runtime_error( reason );
 }
 
 Pose Rig::GetPoseInModel( const Bone& bone, const Ogre::Affine3& place )

@@ -20,8 +20,8 @@ namespace MeshKiln
 class Rig
 {
 public:
-    /// With `removeIdleBones` only the bones that move something remain, and the bones above them. Throws
-    /// std::runtime_error when there are too many.
+    /// With `removeIdleBones` only the bones that move something remain, and the bones above them as long as there
+    /// are not too many. Throws std::runtime_error when there still are.
     Rig( const PlacedScene& scene, std::uint32_t node, bool removeIdleBones );
 
     std::uint16_t GetBoneIndex( std::uint32_t node ) const { return m_indices.at( node ); }
@@ -50,6 +50,8 @@ private:
 
     using Tracks = std::map<std::uint32_t, const Fbx::Track*>;
 
+    /// Those that move vertices.
+    std::vector<bool> FindMovingNodes( std::uint32_t node ) const;
     std::vector<bool> ChooseBones( std::uint32_t node, bool removeIdleBones ) const;
     /// The engine scales axis by axis: those of the model as it was when the mesh was bound.
     static Pose GetPoseInModel( const Bone& bone, const Ogre::Affine3& place );
