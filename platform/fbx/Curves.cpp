@@ -26,7 +26,10 @@ enum KeyFlags : std::int32_t
     Curved = 0x8,
     OfNextKey = 0x100, ///< what is held is the value of the next key
     SlopeFromNeighbours = 0x300,
-    SlopeWithoutOvershoot = 0x5000,
+    Smooth = 0x100, ///< of these: the mean of the slopes to both sides
+    LevelBesideEqual = 0x1000,
+    BeforeToNext = 0x2000, ///< the slope from the key before to the next instead
+    WithoutOvershoot = 0x4000,
     Weighted = 0x1000000,
     NextWeighted = 0x2000000
 };
@@ -103,19 +106,23 @@ std::vector<Key> ReadKeys( const Records& records, const Record& curve, bool isT
     return out.size() == times.size() ? out : std::vector<Key>();
 }
 
-/// The slope at a key that has none of its own: as from the key before to the next.
+/// The slope at a key that has none of its own.
 double GetSlopeFromNeighbours( const std::vector<Key>& keys, std::size_t i )
 {
-    const Key &before = keys[i == 0 ? 0 : i - 1], &key = keys[i],
-              &behind = keys[std::min( i + 1, keys.size() - 1 )];
-    const double slope = GetSlope( before, behind );
-    if ( !( key.flags & SlopeWithoutOvershoot ) )
-        return slope;
-    if ( ( key.value - before.value ) * ( behind.value - key.value ) <= 0 )
+    const std::int32_t flags = keys[i].flags;
+    if ( i == 0 || i + 1 == keys.size() )
+        return flags & WithoutOvershoot ? 0 : GetSlope( keys[i == 0 ? 0 : i - 1], keys[i == 0 ? 1 : i] );
+
+    const double in = GetSlope( keys[i - 1], keys[i] ), out = GetSlope( keys[i], keys[i + 1] );
+    const double least = std::min( std::abs( in ), std::abs( out ) ),
+                 most = std::max( std::abs( in ), std::abs( out ) );
+    constexpr double Rounding = 1e-5;
+    if ( ( flags & LevelBesideEqual && least <= most * Rounding ) ||
+         ( flags & WithoutOvershoot && in * out <= 0 ) )
         return 0;
-    return std::copysign( std::min( { std::abs( slope ), 3 * std::abs( GetSlope( before, key ) ),
-                              3 * std::abs( GetSlope( key, behind ) ) } ),
-        slope );
+    const bool isMean = ( flags & ( Smooth | BeforeToNext ) ) == Smooth;
+    const double slope = isMean ? ( in + out ) / 2 : GetSlope( keys[i - 1], keys[i + 1] );
+    return flags & WithoutOvershoot ? std::clamp( slope, -3 * least, 3 * least ) : slope;
 }
 
 /// Adds what is needed between a key and the next one.

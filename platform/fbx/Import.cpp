@@ -1,6 +1,7 @@
 #include "Animations.h"
 #include "Curves.h"
 #include "Layers.h"
+#include "MaterialNames.h"
 #include "Meshes.h"
 #include "OwnMaterials.h"
 
@@ -70,6 +71,7 @@ Scene Import( std::span<const char> file )
     const UniqueNodes uniqueNodes( bytes );
     StraightenCurves( bytes );
     SpreadLayers( bytes );
+    RenameDefaultMaterials( bytes );
     ReplaceUnknownType( bytes );
     const aiScene* source = importer.ReadFileFromMemory( bytes.data(), bytes.size(), 0, "fbx" );
     if ( !source || !source->mRootNode )
@@ -85,7 +87,7 @@ Scene Import( std::span<const char> file )
     Scene out;
     NodeNames nodes;
     const NodeReader reader( out, nodes, uniqueNodes, *source );
-    out.meshes = ReadMeshes( importer, bytes, nodes );
+    out.meshes = ReadMeshes( importer, nodes );
     GiveOwnMaterials( out, bytes, std::bind_front( &NodeNames::FindIfUnique, &nodes ) );
     for ( const aiAnimation* animation : std::span( source->mAnimations, source->mNumAnimations ) )
         out.animations.push_back( ConvertAnimation( *animation, spans, nodes, reader ) );

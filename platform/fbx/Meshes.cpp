@@ -8,6 +8,7 @@
 #include <assimp/config.h>
 #include <assimp/postprocess.h>
 
+#include "MaterialNames.h"
 #include "Polygons.h"
 #include "Weld.h"
 
@@ -142,28 +143,6 @@ Mesh ConvertMesh( const aiMesh& source, std::vector<std::uint32_t> triangles, co
     return out;
 }
 
-/// Names the material of each mesh; empty where the file gives it none. The parser makes one up there, with a name
-/// that some programs give real ones.
-std::vector<std::string> GetMaterials( const aiScene& scene, std::string& file )
-{
-    bool isReal = false;
-    VisitObjects( file, "Material",
-        [&]( std::int64_t, const char* name, std::size_t size )
-        { isReal |= std::string_view( name, size ) == AI_DEFAULT_MATERIAL_NAME; } );
-    std::vector<std::string> out;
-    for ( const aiMesh* mesh : std::span( scene.mMeshes, scene.mNumMeshes ) )
-    {
-        const aiMaterial& material = *scene.mMaterials[mesh->mMaterialIndex];
-        const aiString name = material.GetName();
-        const aiMaterialProperty* shading = nullptr;
-        const bool isMadeUp =
-            !isReal && View( name ) == AI_DEFAULT_MATERIAL_NAME &&
-            aiGetMaterialProperty( &material, AI_MATKEY_SHADING_MODEL, &shading ) != AI_SUCCESS;
-        out.push_back( isMadeUp ? std::string() : ToName( View( name ) ) );
-    }
-    return out;
-}
-
 /// Does something with each mesh, and tells which one it was that is unusable.
 void VisitMeshes( const aiScene& scene, const std::function<void( aiMesh&, std::size_t )>& visit )
 {
@@ -181,7 +160,7 @@ void VisitMeshes( const aiScene& scene, const std::function<void( aiMesh&, std::
 
 } // namespace
 
-std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, std::string& file, const NodeNames& nodes )
+std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, const NodeNames& nodes )
 {
     const aiScene& scene = *importer.GetScene();
     std::vector<std::vector<std::uint32_t>> triangles( scene.mNumMeshes );
@@ -198,13 +177,13 @@ std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, std::string& file, con
     if ( lacksNormals && !importer.ApplyPostProcessing( aiProcess_GenSmoothNormals ) )
         throw std::runtime_error( "it lacks normals, and none can be made" );
 
-    std::vector<std::string> materials = GetMaterials( scene, file );
     std::vector<Mesh> out;
     VisitMeshes( scene,
         [&]( const aiMesh& mesh, std::size_t i )
         {
             out.push_back( ConvertMesh( mesh, std::move( triangles[i] ), nodes ) );
-            out[i].material = std::move( materials[i] );
+            const aiString material = scene.mMaterials[mesh.mMaterialIndex]->GetName();
+            out[i].material = ToMaterialName( View( material ) );
         } );
     return out;
 }

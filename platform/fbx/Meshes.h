@@ -8,6 +8,6 @@ namespace Fbx
 {
 
 /// Reads the meshes of the scene that was parsed. Throws std::runtime_error with the reason when one is damaged.
-std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, std::string& file, const NodeNames& nodes );
+std::vector<Mesh> ReadMeshes( Assimp::Importer& importer, const NodeNames& nodes );
 
 } // namespace Fbx

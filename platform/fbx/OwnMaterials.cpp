@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "MaterialNames.h"
 #include "Objects.h"
 
 namespace Fbx
@@ -25,7 +26,7 @@ std::vector<std::vector<std::string>> ReadMaterials( std::size_t nodeCount, std:
     std::map<std::int64_t, std::string> materials;
     VisitObjects( file, "Material",
         [&]( std::int64_t id, const char* name, std::size_t size ) {
-            materials[id] = ToName( { name, size } );
+            materials[id] = ToMaterialName( { name, size } );
         } );
 
     std::vector<std::vector<std::string>> out( nodeCount );

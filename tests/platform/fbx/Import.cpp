@@ -47,6 +47,18 @@ Fbx::Vector3 PlaceInScene( const Fbx::Scene& scene, std::optional<std::uint32_t>
     return point;
 }
 
+/// How high a track has a node at a moment.
+double GetHeight( const Fbx::Track& track, double seconds )
+{
+    const auto next =
+        std::size_t( std::ranges::lower_bound( track.seconds, seconds - 1e-9 ) - track.seconds.begin() );
+    const double height = track.poses.at( next ).position[1];
+    return next == 0 ? height
+                     : std::lerp( track.poses[next - 1].position[1], height,
+                           ( seconds - track.seconds[next - 1] ) /
+                               ( track.seconds[next] - track.seconds[next - 1] ) );
+}
+
 auto Near( const Fbx::Vector3& expected )
 {
     return Pointwise( testing::FloatNear( 1e-4f ), expected );
@@ -148,7 +160,10 @@ TEST_P( ImportForm, MaterialsHaveTheirNamesWhateverTheirShadingModel )
             const auto node = scene.AddNode( "crate", 0, {}, "Mesh" );
             scene.AddGeometry( node, MakeBox( "crate", { 2, 2, 2 } ) );
             scene.AddMaterial( node, name, "", model );
-            EXPECT_EQ( Import( scene, GetParam() ).meshes.at( 0 ).material, name ) << model;
+            scene.AddGeometry( scene.AddNode( "bare", 0, {}, "Mesh" ), MakeBox( "bare", { 2, 2, 2 } ) );
+            const std::vector<Fbx::Mesh> meshes = Import( scene, GetParam() ).meshes;
+            EXPECT_EQ( meshes.at( 0 ).material, name ) << model;
+            EXPECT_EQ( meshes.at( 1 ).material, "" ) << name << model;
         }
 }
 
@@ -199,17 +214,39 @@ TEST_P( ImportForm, BetweenKeysValuesRunAsTheFileSays )
         EXPECT_LT( track.seconds.size(), 32u ) << way.name;
         for ( const double seconds : { -0.9, -0.001, 0., 0.001, 0.1, 0.3, 0.5, 0.75, 0.9, 0.999, 1. } )
         {
-            const auto next = std::size_t(
-                std::ranges::lower_bound( track.seconds, 1 + seconds - 1e-9 ) - track.seconds.begin() );
-            ASSERT_LT( next, track.seconds.size() );
-            double height = track.poses[next].position[1];
-            if ( next > 0 )
-                height = std::lerp( track.poses[next - 1].position[1], height,
-                    ( 1 + seconds - track.seconds[next - 1] ) /
-                        ( track.seconds[next] - track.seconds[next - 1] ) );
-            EXPECT_NEAR( height, seconds < 0 ? 5 : way.getPart( seconds ) * 10, 0.05 )
+            EXPECT_NEAR(
+                GetHeight( track, 1 + seconds ), seconds < 0 ? 5 : way.getPart( seconds ) * 10, 0.05 )
                 << way.name << " at " << seconds;
         }
+    }
+}
+
+TEST( Import, SmoothKeysHaveTheSlopeThatTheirKindSays )
+{
+    const struct
+    {
+        std::int32_t flags;
+        double last, slope; ///< at the key in the middle
+    } cases[] = {
+        { 0x108, 2, ( 6 - 4 / 3. ) / 2 }, // the mean of both sides
+        { 0x2108, 2, 0.5 },               // from the first key to the last
+        { 0x2108, 6, 1.5 },
+        { 0x3108, 2, 0.5 }, // level only beside the same value
+        { 0x3108, 6, 0 },
+        { 0x208, 2, 0.5 },
+    };
+
+    for ( const auto& [flags, last, slope] : cases )
+    {
+        FbxScene scene;
+        const auto lift = scene.AddNode( "lift", 0, {}, "LimbNode" );
+        scene.AddAnimation( "up", { { lift, "Lcl Translation", { 0, 1, 4 },
+                                      { { 0, 0, 0 }, { 0, 6, 0 }, { 0, last, 0 } }, { flags } } } );
+        const Fbx::Track track = Import( scene ).animations.at( 0 ).tracks.at( 0 );
+        // Half-way a curve lies beside the straight line by an eighth of what its slopes differ in that time.
+        EXPECT_NEAR( GetHeight( track, 0.5 ), 3 + ( 6 - slope ) / 8, 1e-3 ) << flags << " " << last;
+        EXPECT_NEAR( GetHeight( track, 2.5 ), ( 6 + last ) / 2 + 3 * ( slope - ( last - 6 ) / 3 ) / 8, 1e-3 )
+            << flags << " " << last;
     }
 }
 
