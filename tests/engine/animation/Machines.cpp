@@ -102,6 +102,29 @@ TEST_F( Machines, MarkersAreHeardFromTheFirstMomentOfABlendAndOnlyOnce )
     }
 }
 
+TEST_F( Machines, LayersThatShowEachOtherHandAMarkerOnOnlyOnce )
+{
+    const auto showing = []( const string& layer )
+    { return Node( "PoseReference", "echo", "reference_layer " + layer ); };
+    const auto silent = []( const string& name, const string& states )
+    { return Layer( name, "emit_marker_events 0;" + states ); };
+    const string taps = States( Motion( "ramp", "ramp" ) + showing( "arm" ),
+        Way( 0, 1, "duration 1;" + When( "block" ) ) + Way( 1, 0, "duration 1;" + When( "rest" ) ) );
+    for ( const char* shown : { "body", "hand" } )
+    {
+        ASSERT_TRUE( Start( silent( "body", taps ) + silent( "arm", States( showing( shown ) ) ) +
+                            silent( "hand", States( showing( "body" ) ) ) +
+                            Layer( "base", States( showing( "arm" ) ) ) ) );
+        for ( const char* tap : { "none", "block", "rest", "block", "rest", "none" } )
+        {
+            values.Set( tap, 1 );
+            Run( 3, 0.0625f );
+            values.RemoveKey( tap );
+        }
+        EXPECT_EQ( markers, "aaa" ) << shown;
+    }
+}
+
 TEST_F( Machines, LayersOfOneNameKeepTheirOwnStates )
 {
     const auto layer = []( const string& parameter )
@@ -117,7 +140,11 @@ TEST_F( Machines, TimeKeepsItsFractions )
 {
     ASSERT_TRUE(
         StartStates( cFiveAndNine, Way( 0, 1, "condition {" + Condition( "State", "max_time 1" ) + "}" ) ) );
-    EXPECT_EQ( Run( 143, 1 / 144.0f ), 5 );
+    for ( int i = 0; i < 143; ++i )
+    {
+        ASSERT_EQ( Run( 1, 1 / 144.0f ), 5 );
+        Resume( running->Capture() );
+    }
     EXPECT_EQ( Run( 2, 1 / 144.0f ), 9 );
 }
 

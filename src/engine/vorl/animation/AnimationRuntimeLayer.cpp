@@ -18,6 +18,9 @@ static constexpr std::size_t cMaxShowingStates = 16;
 /// Conditions that ask twice for a parameter whose condition does the same, and so on, would never end.
 static constexpr int cMaxComputations = 4096;
 
+/// No node has this key. Behind it stands the time with its fractions, which the description's own has no room for.
+static constexpr AnimationGraphLayerInstanceDesc::BlendTreeDataKey cTimeKey;
+
 float AnimationRuntimeState::GetBlendProgress() const
 {
     return enteredBy && enteredBy->duration > 0
@@ -207,6 +210,21 @@ void AnimationRuntimeLayer::BlendStates()
     }
 }
 
+// Layers that show each other's pose hand a marker round and round, and a blend takes it from several states.
+void AnimationRuntimeLayer::ShowMarkers()
+{
+    m_markers.clear();
+    for ( const MarkerEvent& marker : GetPose().markerEvents )
+        if ( std::ranges::count( *marker.shownBy, this ) == 0 )
+        {
+            marker.shownBy->push_back( this );
+            m_markers.push_back( marker );
+        }
+        else if ( const auto twin = std::ranges::find( m_markers, marker.shownBy, &MarkerEvent::shownBy );
+                  twin != m_markers.end() )
+            twin->isEmitted &= marker.isEmitted;
+}
+
 void AnimationRuntimeLayer::PutOnto( BoneTransforms& pose ) const
 {
     const BoneTransforms& shown = GetPose().transforms;
@@ -235,9 +253,10 @@ void AnimationRuntimeLayer::Update( float seconds, BoneTransforms& pose )
     }
     UpdateTransitions();
     BlendStates();
+    ShowMarkers();
     PutOnto( pose );
     if ( m_definition.emitMarkerEvents )
-        for ( const MarkerEvent& marker : GetPose().markerEvents )
+        for ( const MarkerEvent& marker : m_markers )
             if ( !marker.isEmitted )
                 m_graph.Notify( &AnimationGraphListener::OnMarker, m_definition.name, marker );
     if ( const AnimationRuntimeState& current = *m_states.back(); current.node->emitProgressEvent )
@@ -264,6 +283,8 @@ AnimationGraphLayerInstanceDesc AnimationRuntimeLayer::Capture() const
     std::ranges::for_each( m_path, add );
     add( state->node );
     description.time = std::uint64_t( std::max( std::round( state->time ), 0.0 ) );
+    description.blend_tree_data_map[cTimeKey] = {
+        std::bit_cast<std::uint64_t>( state->time ), 0, sizeof( double ) };
     description.is_completed = state->isCompleted;
     for ( const MarkerEvent& marker : state->pose.markerEvents )
         description.marker_names.push_back( marker.markerName );
@@ -290,6 +311,11 @@ void AnimationRuntimeLayer::Restore( const AnimationGraphLayerInstanceDesc& desc
     AnimationRuntimeState& state = ActivateState( *node );
     m_isRestoring = false;
     state.time = double( description.time );
+    if ( const auto exact = description.blend_tree_data_map.find( cTimeKey );
+         exact != description.blend_tree_data_map.end() )
+        if ( const double time = std::bit_cast<double>( exact->second.data1 );
+             std::abs( time - state.time ) < 1 )
+            state.time = time;
     state.isCompleted = description.is_completed;
     for ( const UtfString& marker : description.marker_names )
         state.pose.markerEvents.push_back( { "", marker, node->GetName() } );
@@ -301,6 +327,7 @@ void AnimationRuntimeLayer::Restore( const AnimationGraphLayerInstanceDesc& desc
             std::memcpy( block.values, words, block.size );
             block.isSet = true;
         }
+    ShowMarkers();
 }
 
 } // namespace Vorl

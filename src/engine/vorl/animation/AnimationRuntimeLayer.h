@@ -32,6 +32,9 @@ public:
         return m_states.size() == 1 ? m_states[0]->pose : m_blended;
     }
 
+    /// Those of the pose that the layer had not shown before.
+    const MarkerEvents& GetMarkers() const { return m_markers; }
+
     /// The entity's value, else that of the declaration, else none.
     EvalValue GetParam( StringHash name );
 
@@ -70,6 +73,7 @@ private:
     void UpdateTransitions();
     bool TakeTransition( const AnimationStateNode& source, std::size_t depth, bool onlyAuthoritative );
     void BlendStates();
+    void ShowMarkers();
     void PutOnto( BoneTransforms& pose ) const;
 
     AnimationRuntimeGraph& m_graph;
@@ -81,6 +85,7 @@ private:
     int m_computationCount = 0;     ///< of parameters, for the first of those
     Vector<std::int16_t> m_bones;   ///< that it concerns
     SkeletonAnimablePose m_blended; ///< while several states show
+    MarkerEvents m_markers;
     bool m_isRestoring = false;
 };
 

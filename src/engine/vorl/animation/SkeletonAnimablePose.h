@@ -1,10 +1,13 @@
 #pragma once
 
 #include <vorl/base/SmallVector.h>
+#include <vorl/memory/SharedPtr.h>
 #include <vorl/skeleton/SkeletonUtils.h>
 
 namespace Vorl
 {
+
+class AnimationRuntimeLayer;
 
 /// A marker that was passed while a pose was made.
 struct MarkerEvent
@@ -13,12 +16,17 @@ struct MarkerEvent
     UtfString markerName;
     UtfString stateName;
     bool isEmitted = false; ///< by the layer from which the pose was taken over
+    /// The layers that have shown it. Its copies share them, as layers can take it over from each other.
+    SharedPtr<SmallVector<const AnimationRuntimeLayer*, 4>> shownBy =
+        MakeShared<SmallVector<const AnimationRuntimeLayer*, 4>>();
 };
+
+using MarkerEvents = SmallVector<MarkerEvent, 2>;
 
 /// What flows along the pose wires of a blend tree. The transforms are relative to the neutral pose.
 struct SkeletonAnimablePose
 {
-    SmallVector<MarkerEvent, 2> markerEvents;
+    MarkerEvents markerEvents;
     BoneTransforms transforms;
     float phase = 0; ///< from 0 to 1, of the animation last sampled
 
