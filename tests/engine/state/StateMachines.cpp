@@ -234,22 +234,33 @@ TEST_F( StateMachines, AStateMayRemoveItsOwnEntity )
     EXPECT_FALSE( world.IsAlive( ent ) );
 }
 
-TEST_F( StateMachines, AStateThatThrowsStopsNoOther )
+TEST_F( StateMachines, AStateThatThrowsStopsNoOtherAndIsToldOnce )
 {
     struct Failing : GameplayState
     {
-        void OnExecute( float ) override { throw std::runtime_error( "no way" ); }
+        explicit Failing( const char* called ) { name = called; }
+
+        void OnExecute( float ) override { throw std::runtime_error( ++count < 4 ? "no way" : "no time" ); }
+
+        int count = 0;
     };
 
-    const Entity ents[] = { StartInCode( MakeUnique<NotingState>() ), StartInCode( MakeUnique<Failing>() ),
-        StartInCode( MakeUnique<NotingState>() ) };
-    Run( 2 );
-    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "no way" ) ) );
+    const Entity ents[] = { StartInCode( MakeUnique<NotingState>() ),
+        StartInCode( MakeUnique<Failing>( "walk" ) ), StartInCode( MakeUnique<NotingState>() ) };
+    for ( const char* name : { "walk", "swim" } )
+        StartInCode( MakeUnique<Failing>( name ) );
+    for ( const char* error : { "no way", "no time" } )
+    {
+        Run( 4 );
+        EXPECT_THAT( reports.TakeAssertions(),
+            testing::UnorderedElementsAre( "The state 'walk' failed: " + std::string( error ),
+                "The state 'swim' failed: " + std::string( error ) ) );
+    }
     for ( const Entity ent : { ents[0], ents[2] } )
         EXPECT_EQ( dynamic_cast<NotingState&>(
                        *world.GetComponent<StateMachineComponent>( ent )->machine->GetState( 7 ) )
                        .notes,
-            "+." );
+            "+......." );
 }
 
 /// A game's own function for scripts.

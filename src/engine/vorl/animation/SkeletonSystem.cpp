@@ -33,8 +33,9 @@ SkeletonComponent MakeBones( const SharedPtr<Skeleton>& skeleton, const Skeleton
     for ( const auto& [bone, transform] : description.bone_transforms )
         if ( std::size_t( bone ) < pose.size() )
             pose[bone] = transform;
-        else
-            Assert( Message( "The skeleton ", skeleton->GetName(), " has no bone ", bone ) );
+        else if ( const Message text( "The skeleton ", skeleton->GetName(), " has no bone ", bone );
+                  IsNews( text.View() ) )
+            Assert( text );
     ComputeModelTransforms( pose, *skeleton, pose );
     return bones;
 }

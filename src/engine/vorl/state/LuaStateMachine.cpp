@@ -1,10 +1,7 @@
 #include <vorl/state/LuaStateMachine.h>
 
-#include <vorl/base/RunningScript.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Message.h>
-#include <vorl/report/ReadingScope.h>
-#include <vorl/report/Report.h>
 
 namespace Vorl
 {
@@ -84,12 +81,8 @@ LuaState* LuaStateMachine::FindState( UtfStringView name ) const
 LuaState* LuaStateMachine::ChangeState( UtfStringView name )
 {
     LuaState* const state = FindState( name );
-    if ( !state && IsLoggingEnabled() )
-    {
-        const RunningScript* const script = RunningScript::GetInnermost();
-        const ReadingScope scope( script ? script->GetName().GetString() : "a machine" );
-        LogWithLocation( Message( "Error : There is no state: ", name ) );
-    }
+    if ( !state )
+        context.LogOnce( Message( "Error : There is no state: ", name ).View() );
     if ( state && state->id != m_stateToEnter.id )
         SetCurrentState( state->id );
     return state;

@@ -1,5 +1,6 @@
 #include <vorl/state/StateMachine.h>
 
+#include <vorl/blueprint/IsNews.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/ReflectedPtr.h>
 #include <vorl/report/Message.h>
@@ -48,7 +49,7 @@ void StateMachine::DeleteState( std::uint32_t id )
         }
     if ( m_currentState == id )
         m_currentState = INVALID_STATE_ID;
-    if ( m_isUpdating )
+    if ( m_served )
         m_deleted.push_back( std::move( m_states[id] ) );
     m_states.erase( id );
 }
@@ -57,7 +58,14 @@ void StateMachine::SetCurrentState( std::uint32_t id )
 {
     State* const state = GetState( id );
     if ( !state && id != INVALID_STATE_ID )
-        return Assert( Message( "There is no state with the id ", id ) );
+    {
+        Message text( "There is no state with the id ", id );
+        if ( m_served )
+            text.Append( ", which the state '", m_served->name, "' asks for" );
+        if ( !m_served || IsNews( text.View() ) ) // one that executes may ask in every frame
+            Assert( text );
+        return;
+    }
     if ( const State* const left = std::exchange( m_stateToExecute, {} ).GetState( *this );
          left && left->status != State::SHUT_DOWN )
         m_stateToExit.id = left->id;
@@ -74,19 +82,18 @@ UtfString StateMachine::GetCurrentState() const
 
 void StateMachine::Update( float seconds )
 {
-    m_isUpdating = true;
     if ( const State* const state = GetState( m_currentState ); state && state->status != State::RUNNING )
         SetCurrentState( INVALID_STATE_ID );
     if ( State* const left = std::exchange( m_stateToExit, {} ).GetState( *this ) )
-        left->OnExit();
+        ( m_served = left )->OnExit();
     if ( State* const entered = std::exchange( m_stateToEnter, {} ).GetState( *this ) )
     {
         m_stateToExecute.id = entered->id;
-        entered->OnEnter();
+        ( m_served = entered )->OnEnter();
     }
     else if ( State* const running = m_stateToExecute.GetState( *this ) )
-        running->OnExecute( seconds );
-    m_isUpdating = false;
+        ( m_served = running )->OnExecute( seconds );
+    m_served = nullptr;
     m_deleted.clear();
 }
 

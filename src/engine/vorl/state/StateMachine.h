@@ -86,6 +86,9 @@ public:
     /// Serves exit, enter and execute, each once. A state executes from the update after its entry.
     void Update( float seconds );
 
+    /// The one that is being served, or that has thrown; else null.
+    const State* GetServedState() const { return m_served; }
+
     static void Describe( TypeBuilder<StateMachine>& type );
 
 protected:
@@ -97,7 +100,7 @@ protected:
 
 private:
     Vector<UniquePtr<State>> m_deleted;
-    bool m_isUpdating = false;
+    State* m_served = nullptr;
 };
 
 } // namespace Vorl

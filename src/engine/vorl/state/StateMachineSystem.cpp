@@ -152,8 +152,11 @@ void StateMachineSystem::Listen( Entity ent, Run& run )
     lua_pop( lua, 1 );
 }
 
-/// What a state throws is reported, and all other machines go on.
-static void UpdateInCode( StateMachine& machine, float seconds )
+/// So many errors of a state are told: their texts may be others in each frame.
+static constexpr std::size_t cMaxToldErrors = 10;
+
+// What a state throws is reported once, and all other machines go on.
+void StateMachineSystem::UpdateInCode( StateMachine& machine, float seconds )
 {
     try
     {
@@ -161,7 +164,12 @@ static void UpdateInCode( StateMachine& machine, float seconds )
     }
     catch ( const std::exception& exception )
     {
-        Assert( Message( "The state '", machine.GetCurrentState(), "' failed: ", exception.what() ) );
+        const State* const state = machine.GetServedState();
+        const UtfString name = state ? state->name : UtfString();
+        FlatSet<StringHash>& told =
+            m_toldErrors[StringHash( Message( state ? typeid( *state ).name() : "", name ).View() )];
+        if ( told.size() < cMaxToldErrors && told.insert( StringHash( exception.what() ) ).second )
+            Assert( Message( "The state '", name, "' failed: ", exception.what() ) );
     }
 }
 

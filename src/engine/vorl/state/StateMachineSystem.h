@@ -78,6 +78,7 @@ private:
     bool IsCurrent( Entity ent, const Run& run );
     void Start( Entity ent, const SharedPtr<LuaScript>& script );
     void Listen( Entity ent, Run& run );
+    void UpdateInCode( StateMachine& machine, float seconds );
     const LuaObject& GetChunk( const SharedPtr<LuaScript>& script );
 
     SharedPtr<LuaHost> m_host = MakeShared<LuaHost>();
@@ -85,6 +86,7 @@ private:
     UnorderedMap<StringHash, Version> m_versions;
     FlatMap<Entity, UniquePtr<Run>> m_runs;
     std::uint64_t m_lastRunId = 0;
+    UnorderedMap<StringHash, FlatSet<StringHash>> m_toldErrors; ///< of states in C++
 };
 
 } // namespace Vorl
