@@ -160,7 +160,10 @@ std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
     const auto buffer = std::ranges::find(
         cBufferTypes, qualifier.declaredBuiltIn, []( const auto& row ) { return row.first; } );
     if ( type.getBasicType() == EbtSampler && type.getSampler().isPureSampler() )
+    {
         binding.type = D3D_SIT_SAMPLER;
+        binding.compares = type.getSampler().isShadow();
+    }
     else if ( type.getBasicType() == EbtSampler )
     {
         binding.type = type.getSampler().isImage() ? D3D_SIT_UAV_RWTYPED : D3D_SIT_TEXTURE;

@@ -1,14 +1,15 @@
 #include <platform/hlsl/Corrections.h>
 
 #include <algorithm>
-#include <cctype>
 #include <map>
 #include <set>
 #include <string_view>
 
 #include <glslang/Include/InfoSink.h>
 
+#include <platform/hlsl/StageValues.h>
 #include <platform/hlsl/TreeNodes.h>
+#include <platform/hlsl/Wording.h>
 
 namespace Hlsl
 {
@@ -25,11 +26,6 @@ constexpr std::pair<std::string_view, std::string_view> cFunctions[] = {
     { "ldexp", "TYPE ldexp( TYPE x, TYPE exponent ) { return x * exp2( exponent ); }" },
     { "lit", "float4 lit( float l, float h, float m ) "
              "{ return float4( 1, max( l, 0 ), l < 0 || h < 0 ? 0 : pow( h, m ), 1 ); }" } };
-
-bool IsWordPart( unsigned char character )
-{
-    return std::isalnum( character ) || character == '_';
-}
 
 /// Whether a text calls a function, and does not define it: there a type stands before the name.
 bool CallsForeign( std::string_view text, std::string_view name )
@@ -96,6 +92,12 @@ private:
             CorrectCall( node );
         if ( node->getOp() >= EOpAtomicAdd && node->getOp() <= EOpAtomicCompSwap )
             CorrectAtomic( node );
+        // The reader gives a comparison without offsets the value twice, where the second means something else.
+        if ( node->getOp() == EOpTextureGather &&
+             node->getSequence()[0]->getAsTyped()->getType().getSampler().isShadow() )
+            node->getSequence().resize( 3 );
+        if ( node->getOp() == EOpFma && !node->isFloatingDomain() )
+            CorrectSum( node );
         if ( node->getOp() == EOpTextureQueryLod ) // gives two, of which the reader takes one
             node->setType( TType( EbtFloat, EvqTemporary, 2 ) );
         if ( node->getOp() == EOpFunction && node->getName() == m_tree.getEntryPointMangledName().c_str() &&
@@ -109,12 +111,26 @@ private:
         return true;
     }
 
+    bool visitUnary( TVisit, TIntermUnary* node ) override
+    {
+        // The card knows any() and all() of vectors alone. Of a single value they are that value.
+        if ( ( node->getOp() == EOpAny || node->getOp() == EOpAll ) && node->getOperand()->isScalar() )
+        {
+            auto* opposite = new TIntermUnary( EOpLogicalNot );
+            opposite->setOperand( node->getOperand() );
+            opposite->setType( node->getType() );
+            node->setOp( EOpLogicalNot );
+            node->setOperand( opposite );
+        }
+        return true;
+    }
+
     bool visitBinary( TVisit, TIntermBinary* node ) override
     {
-        // The operator is told from mul() by its place behind its left side.
+        // The operator is told from mul() by its place behind its left side, which may have the same place.
         const auto getPlace = []( const TIntermNode* place )
         { return std::pair( place->getLoc().line, place->getLoc().column ); };
-        if ( node->getOp() == EOpMatrixTimesMatrix && getPlace( node->getLeft() ) < getPlace( node ) )
+        if ( node->getOp() == EOpMatrixTimesMatrix && getPlace( node->getLeft() ) <= getPlace( node ) )
             node->setOp( EOpMul );
         if ( node->getOp() == EOpMatrixTimesMatrixAssign )
             node->setOp( EOpMulAssign );
@@ -192,24 +208,30 @@ private:
     }
 
     /// A function changes a variable of another type, as in `int x; Add( x )` with `inout float`. The reader hands over
-    /// a converted copy, which nothing can change.
+    /// a converted copy, which nothing can change. Nor can a method change what a function has returned, as in
+    /// `Make( x ).Get()`.
     void CorrectCall( TIntermAggregate* node )
     {
         TIntermSequence before, after;
         for ( std::size_t index = 0; index < node->getQualifierList().size(); ++index )
         {
             TIntermNode*& argument = node->getSequence()[index];
-            TIntermUnary* conversion = argument->getAsUnaryNode();
-            if ( node->getQualifierList()[index] != EvqInOut || !conversion )
+            const TStorageQualifier kind = node->getQualifierList()[index];
+            TIntermUnary* conversion = kind == EvqInOut ? argument->getAsUnaryNode() : nullptr;
+            const bool isResult =
+                kind == EvqTemporary && !argument->getAsSymbolNode() && !argument->getAsBinaryNode();
+            if ( !conversion && !isResult )
                 continue;
             const Kept copy( argument->getAsTyped() );
             argument = copy.variable;
             before.push_back( copy.assignment );
+            if ( !conversion )
+                continue;
             const TType& type = conversion->getOperand()->getType();
             after.push_back( MakeBinary( EOpAssign, conversion->getOperand(),
                 m_tree.addConversion( EOpAssign, type, copy.variable ), type ) );
         }
-        if ( after.empty() )
+        if ( before.empty() )
             return;
         auto* call = new TIntermAggregate( EOpFunctionCall );
         call->setName( node->getName() );
@@ -228,6 +250,17 @@ private:
         node->setOperator( EOpComma );
         node->getSequence() = std::move( before );
         node->getSequence().insert( node->getSequence().end(), after.begin(), after.end() );
+    }
+
+    /// The card has mad() for fractions alone.
+    static void CorrectSum( TIntermAggregate* node )
+    {
+        const auto getPart = [node]( std::size_t index ) { return node->getSequence()[index]->getAsTyped(); };
+        TIntermTyped* product = MakeBinary( EOpMul, getPart( 0 ), getPart( 1 ), node->getType() );
+        TIntermTyped* sum = MakeBinary( EOpAdd, product, getPart( 2 ), node->getType() );
+        // The node stays in its place, and gives that.
+        node->setOperator( EOpComma );
+        node->getSequence().assign( { sum } );
     }
 
     /// The reader leaves what goes into plain bytes as it is, also where it is no uint.
@@ -353,6 +386,7 @@ void CorrectCalls( TIntermediate& tree )
 void Correct( TIntermediate& tree )
 {
     Corrector( tree ).Run();
+    ConvertStageValues( tree );
 }
 
 } // namespace Hlsl

@@ -24,7 +24,7 @@ auto GetFields( AnyOf<Variable> auto& v )
 
 auto GetFields( AnyOf<Binding> auto& b )
 {
-    return std::tie( b.name, b.type, b.dimension, b.slot, b.count, b.space, b.constants );
+    return std::tie( b.name, b.type, b.dimension, b.slot, b.count, b.space, b.compares, b.constants );
 }
 
 auto GetFields( AnyOf<Parameter> auto& p )

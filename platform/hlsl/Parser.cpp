@@ -12,6 +12,7 @@
 #include <platform/hlsl/Analysis.h>
 #include <platform/hlsl/Corrections.h>
 #include <platform/hlsl/Translation.h>
+#include <platform/hlsl/Wording.h>
 
 namespace Hlsl
 {
@@ -77,11 +78,6 @@ bool CheckBrackets( const std::string& name, std::string_view text, std::string&
         }
     }
     return true;
-}
-
-bool IsWordPart( unsigned char character )
-{
-    return std::isalnum( character ) || character == '_';
 }
 
 /// Words that stand before the type of something.
@@ -390,6 +386,7 @@ bool Preprocess( Source& source, std::string& errors )
     if ( !CheckDeclarations( text, source.name, errors ) )
         return false;
     NameParameters( text );
+    CorrectWording( text );
     source.text = ( source.rowMajor ? "#pragma pack_matrix(row_major)\n#line 1\n" : "" ) + text;
     return true;
 }
@@ -430,7 +427,7 @@ std::optional<Shader> Parse( const Source& source, std::string& errors )
     AnalyseParameters( *pass->getIntermediate(), shader );
     if ( shader.IsLibrary() )
         return shader;
-    std::optional<Spirv> spirv = Translate( *pass, shader.functions.front(), errors );
+    std::optional<Spirv> spirv = Translate( *pass, source.name, shader.functions.front(), errors );
     if ( !spirv )
         return std::nullopt;
     shader.spirv = std::move( *spirv );

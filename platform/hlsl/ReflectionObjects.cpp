@@ -144,6 +144,7 @@ public:
             .Type = binding.type,
             .BindPoint = binding.slot,
             .BindCount = binding.count,
+            .uFlags = binding.compares ? UINT( D3D_SIF_COMPARISON_SAMPLER ) : 0,
             .Dimension = binding.dimension,
             .Space = binding.space };
         return S_OK;

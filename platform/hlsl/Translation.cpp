@@ -5,6 +5,7 @@
 #include <glslang/MachineIndependent/localintermediate.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
+#include <glslang/SPIRV/SpvTools.h>
 #include <spirv-tools/optimizer.hpp>
 
 #include <platform/hlsl/Analysis.h>
@@ -94,12 +95,80 @@ void CorrectRemainders( std::vector<std::uint32_t>& words )
         } );
 }
 
-std::string DescribeMisplaced( const TIntermSymbol& symbol )
+/// Finds the first matrix of whole numbers or bools, which no card has. Constants may have no line.
+class MatrixFinder : public TIntermTraverser
+{
+public:
+    const TIntermTyped* found = nullptr;
+
+private:
+    void visitSymbol( TIntermSymbol* symbol ) override { Look( symbol ); }
+
+    void visitConstantUnion( TIntermConstantUnion* value ) override { Look( value ); }
+
+    bool visitUnary( TVisit, TIntermUnary* node ) override
+    {
+        Look( node );
+        return true;
+    }
+
+    void Look( const TIntermTyped* node )
+    {
+        if ( node->isMatrix() && !node->isFloatingDomain() && ( !found || found->getLoc().line == 0 ) )
+            found = node;
+    }
+};
+
+/// The first instruction, counted from 1, that reads a texture which has no value; the driver would crash. 0 when there
+/// is none.
+std::size_t FindEmptyTexture( std::vector<std::uint32_t>& words )
+{
+    std::set<std::uint32_t> types, empty;
+    std::size_t count = 0, found = 0;
+    ForEachInstruction( words,
+        [&]( spv::Op operation, std::span<const std::uint32_t> parts )
+        {
+            ++count;
+            if ( operation == spv::OpTypeImage || operation == spv::OpTypeSampler )
+                types.insert( parts[1] );
+            else if ( operation == spv::OpUndef && types.contains( parts[1] ) )
+                empty.insert( parts[2] );
+            else if ( found == 0 && operation >= spv::OpSampledImage &&
+                      operation <= spv::OpImageQuerySamples &&
+                      ( empty.contains( parts[3] ) ||
+                          ( operation == spv::OpSampledImage && empty.contains( parts[4] ) ) ) )
+                found = count;
+        } );
+    return found;
+}
+
+/// The beginning of an error at an instruction of a program that knows its text; empty when that has none there.
+std::string BeginErrorAt( std::vector<std::uint32_t>& words, std::size_t instruction )
+{
+    std::map<std::uint32_t, const char*> names;
+    std::string beginning;
+    ForEachInstruction( words,
+        [&]( spv::Op operation, std::span<const std::uint32_t> parts )
+        {
+            if ( operation == spv::OpString )
+                names[parts[1]] = reinterpret_cast<const char*>( &parts[2] );
+            if ( instruction > 0 && --instruction == 0 )
+                return;
+            if ( instruction > 0 && operation == spv::OpLine )
+                beginning =
+                    std::string( "ERROR: " ) + names[parts[1]] + ':' + std::to_string( parts[2] ) + ": ";
+            else if ( instruction > 0 && ( operation == spv::OpNoLine || operation == spv::OpFunctionEnd ) )
+                beginning.clear();
+        } );
+    return beginning;
+}
+
+std::string DescribeMisplaced( const TIntermSymbol& symbol, const std::string& beginning )
 {
     constexpr std::string_view cCounter = "@count";
     const std::string name = symbol.getName().c_str();
     if ( !name.ends_with( cCounter ) )
-        return "ERROR: '" + name + "' is given by nobody: declare it outside of the function";
+        return beginning + '\'' + name + "' is given by nobody: declare it outside of the function";
     return BeginError( symbol.getLoc() ) + '\'' + name.substr( 0, name.size() - cCounter.size() ) +
            "' cannot count what is appended to it or taken from it: keep the number in a buffer, and change "
            "it with InterlockedAdd";
@@ -108,8 +177,9 @@ std::string DescribeMisplaced( const TIntermSymbol& symbol )
 class Translator
 {
 public:
-    Translator( TShader& shader, const Function& function )
-        : m_function( function )
+    Translator( TShader& shader, const std::string& name, const Function& function )
+        : m_beginning( "ERROR: " + name + ": " )
+        , m_function( function )
     {
         CorrectCalls( *shader.getIntermediate() );
         m_program.addShader( &shader );
@@ -121,7 +191,7 @@ public:
         for ( const Binding& binding : m_function.bindings )
             if ( binding.count > 1 && binding.dimension == D3D_SRV_DIMENSION_BUFFER &&
                  binding.type != D3D_SIT_TEXTURE && binding.type != D3D_SIT_UAV_RWTYPED )
-                return "ERROR: '" + binding.name +
+                return m_beginning + '\'' + binding.name +
                        "' : buffers cannot be in an array: declare each by itself";
         if ( !m_program.link( cLinkOptions ) )
             return m_program.getInfoLog();
@@ -136,7 +206,7 @@ public:
         for ( int pass = 0; pass < 2; ++pass )
             tree.getTreeRoot()->traverse( &placing );
         if ( placing.misplaced )
-            return DescribeMisplaced( *placing.misplaced );
+            return DescribeMisplaced( *placing.misplaced, m_beginning );
         tree.setEntryPointName( "main" );
 
         std::string fault = Legalise( Generate( tree, constants ) );
@@ -147,21 +217,30 @@ public:
             FindInputs();
             return {};
         }
-        const TIntermBinary* access = FindVariableAccess( tree );
-        return access ? BeginError( access->getLoc() ) +
-                            "a function cannot be given what a variable picks from an array of textures or "
-                            "samplers: give it the index"
-                      : "ERROR: the card cannot run this: " + fault;
+        if ( const TIntermBinary* access = FindVariableAccess( tree ) )
+            return BeginError( access->getLoc() ) +
+                   "a function cannot be given what a variable picks from an array of textures or "
+                   "samplers: give it the index";
+        MatrixFinder matrices;
+        tree.getTreeRoot()->traverse( &matrices );
+        if ( matrices.found )
+            return ( matrices.found->getLoc().line > 0 ? BeginError( matrices.found->getLoc() )
+                                                       : m_beginning ) +
+                   "the card has no matrices of whole numbers or bools: work with rows, each a vector";
+        Legalise( Generate( tree, constants, true ) );
+        const std::string place = BeginErrorAt( result.words, m_faultyInstruction );
+        return ( place.empty() ? m_beginning : place ) + "the card cannot run this: " + fault;
     }
 
     Spirv result;
 
 private:
-    static std::vector<std::uint32_t> Generate(
-        const TIntermediate& tree, const std::map<unsigned, const Variable*>& constants )
+    static std::vector<std::uint32_t> Generate( const TIntermediate& tree,
+        const std::map<unsigned, const Variable*>& constants, bool knowsLines = false )
     {
         std::vector<std::uint32_t> words;
-        GlslangToSpv( tree, words );
+        SpvOptions options{ .generateDebugInfo = knowsLines };
+        GlslangToSpv( tree, words, &options );
         PackSpirv( words, constants );
         CorrectRemainders( words );
         return words;
@@ -235,8 +314,13 @@ private:
     std::string Legalise( std::vector<std::uint32_t> words )
     {
         std::string fault;
-        const auto listen = [&fault]( spv_message_level_t, const char*, const spv_position_t&,
-                                const char* text ) { fault = text; };
+        m_faultyInstruction = 0;
+        const auto listen =
+            [&]( spv_message_level_t, const char*, const spv_position_t& place, const char* text )
+        {
+            fault = text;
+            m_faultyInstruction = place.index;
+        };
         const auto run = [&]( spvtools::Optimizer& optimizer, std::vector<std::uint32_t>& into )
         {
             optimizer.SetMessageConsumer( listen );
@@ -260,7 +344,10 @@ private:
         tools.SetMessageConsumer( listen );
         spvtools::ValidatorOptions rules;
         rules.SetSkipBlockLayout( true ); // HLSL shares a matrix's last register, which these rules forbid
-        return tools.Validate( result.words.data(), result.words.size(), rules ) ? "" : fault;
+        if ( !tools.Validate( result.words.data(), result.words.size(), rules ) )
+            return fault;
+        m_faultyInstruction = FindEmptyTexture( result.words );
+        return m_faultyInstruction == 0 ? "" : "nobody has set the texture or the sampler";
     }
 
     void FindInputs()
@@ -284,16 +371,19 @@ private:
             } );
     }
 
+    const std::string m_beginning; ///< of errors without a line
     const Function& m_function;
     TProgram m_program;
+    std::size_t m_faultyInstruction = 0;      ///< counted from 1; 0 when it is not known
     std::map<unsigned, std::string> m_inputs; ///< by their locations
 };
 
 } // namespace
 
-std::optional<Spirv> Translate( TShader& shader, const Function& function, std::string& errors )
+std::optional<Spirv> Translate(
+    TShader& shader, const std::string& name, const Function& function, std::string& errors )
 {
-    Translator translator( shader, function );
+    Translator translator( shader, name, function );
     const std::string fault = translator.Run( shader.getStage() );
     if ( fault.empty() )
         return std::move( translator.result );

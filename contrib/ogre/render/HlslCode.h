@@ -50,6 +50,7 @@ struct HlslCode
     std::uint64_t hash = 0;         ///< of the bytes
     BindingCounts bindings;         ///< none for a library
     std::uint32_t texturesRead = 0; ///< a bit for each unit
+    std::uint32_t samplersThatCompare = 0;
 
     // Of a program that draws.
     std::vector<Parameter> inputs;

@@ -80,29 +80,12 @@ String HlslCompiler::compile( HlslProgram& program, const Settings& settings ) c
     Result result = m_capabilities.shaderModel63 ? compileWithDxc( program, settings )
                                                  : compileWithFxc( program, settings );
     if ( !result.code.empty() )
-    {
-        forgetErrors( program.getName() );
         return std::move( result.code );
-    }
     StringUtil::trim( result.errors );
-    if ( areNews( result.errors, program.getName() ) )
-        Vorl::Assert(
-            Vorl::Message( "Failed to compile shader: `", program.getName(), "`: ", result.errors ) );
+    Vorl::Assert( Vorl::Message( "Failed to compile shader: `", program.getName(), "`: ", result.errors ) );
     OGRE_EXCEPT( Exception::ERR_RENDERINGAPI_ERROR, "Cannot assemble " + String( m_apiName ) +
                                                         " high-level shader " + program.getName() +
                                                         " Errors:\n" + result.errors );
-}
-
-bool HlslCompiler::areNews( const String& errors, const String& program ) const
-{
-    const std::lock_guard lock( m_mutex );
-    return m_reported.emplace( errors, program ).second;
-}
-
-void HlslCompiler::forgetErrors( const String& program ) const
-{
-    const std::lock_guard lock( m_mutex );
-    std::erase_if( m_reported, [&]( const auto& entry ) { return entry.second == program; } );
 }
 
 HlslCompiler::Result HlslCompiler::compileWithDxc( HlslProgram& program, const Settings& settings ) const

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <map>
-#include <mutex>
-
 #include <platform/hlsl/Dxc.h>
 
 #include <contrib/ogre/render/HlslProgram.h>
@@ -26,8 +23,7 @@ public:
 
     HlslCompiler( HlslProgramFactory::Api api, const RenderCapabilities& capabilities );
 
-    /// The code of the program's source, with its defines. What is wrong is thrown, and reported for the first of the
-    /// programs that share it.
+    /// The code of the program's source, with its defines. What is wrong is reported and thrown.
     String compile( HlslProgram& program, const Settings& settings ) const;
 
     /// An ID3D12ShaderReflection or an ID3D12LibraryReflection of compiled code; it stays null when there is none.
@@ -48,18 +44,12 @@ private:
     Result compileWithDxc( HlslProgram& program, const Settings& settings ) const;
     Result compileWithFxc( HlslProgram& program, const Settings& settings ) const;
 
-    /// True for the first program with these errors, until that compiles.
-    bool areNews( const String& errors, const String& program ) const;
-    void forgetErrors( const String& program ) const;
-
     template<class Interface>
     ComPtr<Interface> createDxc( REFCLSID name, const char* what ) const;
 
     const char* const m_apiName;
     const RenderCapabilities m_capabilities;
     DxcCreateInstanceProc m_dxcCreateInstance = nullptr;
-    mutable std::mutex m_mutex;
-    mutable std::map<String, String> m_reported; ///< errors, with the program that had them first
 };
 
 /// The macros of a text such as "A;B=2,C", in which A and C are 1.

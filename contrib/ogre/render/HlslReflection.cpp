@@ -165,7 +165,9 @@ private:
                 counts.*counted =
                     std::max( counts.*counted, binding.BindPoint + std::max( binding.BindCount, 1u ) );
                 if ( counted == &BindingCounts::textures )
-                    noteTextures( binding );
+                    noteUnits( binding, m_result.code.texturesRead );
+                if ( binding.uFlags & D3D_SIF_COMPARISON_SAMPLER )
+                    noteUnits( binding, m_result.code.samplersThatCompare );
             }
             if ( withConstants && binding.Type == D3D_SIT_CBUFFER && binding.BindPoint == 0 &&
                  ( !constants || binding.Space < constants->Space ) )
@@ -191,12 +193,12 @@ private:
         return counts;
     }
 
-    void noteTextures( const D3D12_SHADER_INPUT_BIND_DESC& binding )
+    static void noteUnits( const D3D12_SHADER_INPUT_BIND_DESC& binding, std::uint32_t& units )
     {
         const UINT end = std::min(
             binding.BindPoint + std::max( binding.BindCount, 1u ), UINT( RenderContext::cTextureUnits ) );
         for ( UINT unit = binding.BindPoint; unit < end; ++unit )
-            m_result.code.texturesRead |= 1u << unit;
+            units |= 1u << unit;
     }
 
     void readConstants( ID3D12ShaderReflectionConstantBuffer& buffer )

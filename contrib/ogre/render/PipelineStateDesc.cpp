@@ -1,5 +1,7 @@
 #include <contrib/ogre/render/PipelineStateDesc.h>
 
+#include <bit>
+
 #include <contrib/ogre/render/HashCombine.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
@@ -46,6 +48,20 @@ PipelineStateDesc::PipelineStateDesc( const BlendStateDesc& blend, const Rasteri
     }
     for ( const SamplerDesc& sampler : m_samplers )
         m_samplerHash = hashCombine( m_samplerHash, sampler.getHash() );
+}
+
+PipelineStateDesc PipelineStateDesc::withComparisons( std::uint32_t units ) const
+{
+    std::vector<SamplerDesc> samplers = m_samplers;
+    samplers.resize( std::max<std::size_t>( samplers.size(), std::bit_width( units ) ) );
+    for ( std::size_t unit = 0; unit < samplers.size(); ++unit )
+        if ( units >> unit & 1 && samplers[unit].compareFunction == CMPF_ALWAYS_FAIL )
+            samplers[unit].compareFunction = CMPF_LESS_EQUAL;
+    PipelineStateDesc desc( m_blendState, m_rasterizerState, m_depthStencilState, std::move( samplers ) );
+    desc.vertexProgram = vertexProgram;
+    desc.geometryProgram = geometryProgram;
+    desc.fragmentProgram = fragmentProgram;
+    return desc;
 }
 
 } // namespace Ogre

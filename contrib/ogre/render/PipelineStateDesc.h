@@ -110,6 +110,10 @@ public:
 
     std::span<const SamplerDesc> getSamplers() const { return m_samplers; }
 
+    /// The same, but with samplers that compare at these units, a bit for each. Those that don't say how give 1 for
+    /// what is not greater than in the texture, as shadow maps are read.
+    PipelineStateDesc withComparisons( std::uint32_t units ) const;
+
     std::uint64_t getStateHash() const { return m_stateHash; }
 
     std::uint64_t getSamplerHash() const { return m_samplerHash; }

@@ -251,7 +251,7 @@ const PipelineState* RenderBackend::findOrBuild( std::uint64_t key, const Argume
         try
         {
             checkStages( arguments... );
-            return m_pipelineStates.Add( key, buildPipelineState( arguments... ) ).get();
+            return m_pipelineStates.Add( key, build( arguments... ) ).get();
         }
         catch ( const Exception& error )
         {
@@ -262,6 +262,28 @@ const PipelineState* RenderBackend::findOrBuild( std::uint64_t key, const Argume
     Vorl::Assert(
         Vorl::Message( "There is no pipeline for '", getProgramNames( arguments... ), "': ", failure ) );
     return nullptr;
+}
+
+std::unique_ptr<PipelineState> RenderBackend::build( const GraphicsRequest& request )
+{
+    std::uint32_t comparing = 0;
+    for ( const HlslProgram* program :
+        { request.vertexProgram, request.geometryProgram, request.fragmentProgram } )
+        if ( program )
+            comparing |= program->getCode()->samplersThatCompare;
+    if ( comparing == 0 )
+        return buildPipelineState( request );
+    const PipelineStateDesc desc = request.desc.withComparisons( comparing );
+    return buildPipelineState(
+        { desc, request.vertexProgram, request.geometryProgram, request.fragmentProgram, request.declaration,
+            request.inputLayoutKey, request.target, request.operationType } );
+}
+
+std::unique_ptr<PipelineState> RenderBackend::build(
+    const PipelineStateDesc& desc, const HlslProgram& program )
+{
+    const std::uint32_t comparing = program.getCode()->samplersThatCompare;
+    return buildPipelineState( comparing ? desc.withComparisons( comparing ) : desc, program );
 }
 
 const PipelineState* RenderBackend::createPipelineState( const PipelineStateDesc& desc,

@@ -169,6 +169,10 @@ private:
     template<class... Arguments>
     const PipelineState* findOrBuild( std::uint64_t key, const Arguments&... arguments );
 
+    // With samplers that compare where the programs want such: materials have no word for it.
+    std::unique_ptr<PipelineState> build( const GraphicsRequest& request );
+    std::unique_ptr<PipelineState> build( const PipelineStateDesc& desc, const HlslProgram& program );
+
     const Traits m_traits;
     ConfigOptions m_options;
     std::unique_ptr<RootBridge> m_bridge; ///< there while it runs

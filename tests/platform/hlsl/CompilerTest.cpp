@@ -118,6 +118,12 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
 #ifndef VORL_SYSTEM_HEAP // it crashes the reader
         { "\nfloat4 main() : SV_Position { return float4( 1, float3( 2, float4 2 ) ); }\n", "test.hlsl:2: " },
 #endif
+        { "float2x2 m;\nfloat4 main() : SV_Position { return any( m ); }",
+            "test.hlsl:2: the card has no matrices" },
+        { "Texture2D map; SamplerState state; int2 at;\n"
+          "float4 main() : SV_Position { return map.SampleLevel( state, 0, 0, at ); }",
+            "test.hlsl:2: the card cannot run this" },
+        { "float4 main() : SV_Position {\nTexture2D map; return map.Load( 0 ); }", "test.hlsl:2: the card" },
         { "Texture2D maps[2000000000]; float4 main() : SV_Position { return maps[7].Load( 0 ); }", "'maps'" },
         { "float4 other() : SV_Position { return 0; }", "'main': entrypoint not found" },
         { "", "'main': entrypoint not found" },

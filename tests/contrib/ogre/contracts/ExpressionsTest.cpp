@@ -38,6 +38,9 @@ constexpr const char* cFunctions = R"(
     int GrowTwice( int x ) { Grow( x ); Grow( x ); return x; }
     static float2 kept; static const int cMore = 3 > 2 && 2 < 3 ? 8 >> 1 : 0;
     float2 Keep( float x ) { kept.y += x; return kept; }
+    struct Pile { float height; float Add( float x ) { return height += x; } };
+    Pile Heap( float x ) { Pile pile = { x }; return pile; }
+    bool IsEither( float x, float y ) { bool is = x > 0; is |= y > 0; return is; }
     uint CountIn( StructuredBuffer<float2> from ) { uint count, stride; from.GetDimensions( count, stride ); return count; }
 )";
 
@@ -67,6 +70,11 @@ constexpr Expression cExpressions[] = {
     { "float3( lerp( v.y, v.w, v.z ), smoothstep( 0, 1, v.z ), clamp( v.x, v.z, v.y ) )",
         { 2.25, 0.15625, 0.25 } },
     { "v < 0 ? v : -v", { -5.5, -2, -0.25, -3 } },
+    { "float4( any( v.x ), all( v.y > 5 ), any( float2( 0, 0.5 ) ), any( n ) )", { 1, 0, 1, 1 } },
+    { "float2( IsEither( v.x, v.y ), IsEither( v.x, -v.y ) )", { 1, 0 } },
+    // Whole numbers stay whole.
+    { "mad( n.xy, n.z, -1 )", { -41, 23 } }, { "dot( n, n.wzyx )", { 28 } },
+    { "v.y / 0xFFFFFFFF * 0xFFFFFFFF", { 2 } },
     // Light
     { "lit( v.z, 0.5, v.w )", { 1, 0.25, 0.125, 1 } }, { "lit( v.x, 0.5, v.w )", { 1, 0, 0, 1 } },
     { "reflect( float2( 1, -v.y ), float2( 0, 1 ) )", { 1, 2 } }, { "dst( v, v )", { 1, 4, 0.25, 3 } },
@@ -77,8 +85,10 @@ constexpr Expression cExpressions[] = {
     { "Flat( m * k )", { 5, 12, 21, 32 } }, { "Flat( mul( m, k ) )", { 19, 22, 43, 50 } },
     { "Flat( m * mul( m, k ) * k )", { 95, 264, 903, 1600 } }, { "Flat( Scale( m, k ) )", { 5, 12, 21, 32 } },
     { "Flat( mul( m * k, k ) )", { 109, 126, 329, 382 } }, { "Flat( m / k * k + m )", { 2, 4, 6, 8 } },
-    { "mul( m, v.yw )", { 8, 18 } }, { "mul( v.yw, m )", { 11, 16 } },
-    { "Flat( transpose( m ) )", { 1, 3, 2, 4 } },
+    { "Flat( float2x2( v.y, 1, v.w, 2 ) * k )", { 10, 6, 21, 16 } },
+    { "Flat( (float2x2)1 + k )", { 6, 7, 8, 9 } },
+    { "Flat( mul( float2x2( v.y, 1, v.w, 2 ), k ) )", { 17, 20, 29, 34 } }, { "mul( m, v.yw )", { 8, 18 } },
+    { "mul( v.yw, m )", { 11, 16 } }, { "Flat( transpose( m ) )", { 1, 3, 2, 4 } },
     { "float3( determinant( m ), m[1][0], m._12 )", { -2, 3, 2 } },
     { "m._12_21 + mul( m, k )._m00_m11", { 21, 53 } },
     // Bits
@@ -92,6 +102,8 @@ constexpr Expression cExpressions[] = {
     { "Twice( v.y )", { 4 } },
     // What a variable is changed by, or a function that changes it, need not be of its type.
     { "int2( Stretch( n.z, v.z ), GrowTwice( n.y ) )", { 2, 6 } },
+    // What a function returns has methods, too.
+    { "Heap( v.y ).Add( 1 )", { 3 } },
     // Static variables begin as 0, and those of constants with what they say.
     { "float3( Keep( v.w ), cMore )", { 0, 3, 4 } } };
 

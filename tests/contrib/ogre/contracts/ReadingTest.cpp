@@ -100,6 +100,48 @@ TEST_P( Reading, ProgramsMayTakeTexturesAsTheyLike )
     }
 }
 
+TEST_P( Reading, ShadowFiltersCompareAlsoWhereTheMaterialCannotSaySo )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    for ( const char* filter :
+        { "SampleCmp( compare, 0, 0.75 )", "SampleCmpLevelZero( compare, 0, 0.75, int2( 1, 0 ) )",
+            "GatherCmp( compare, 0, 0.75 ).y", "GatherCmpRed( compare, 0, 0.75, int2( 0, 1 ) ).y" } )
+    {
+        const PipelineStateDesc look =
+            Describe( "Texture2D depths; SamplerComparisonState compare { ComparisonFunc = LESS; }; "
+                      "float4 main() : SV_Target "
+                      "{ return float4( 0, depths." +
+                          std::string( filter ) + ", 0, 1 ); }",
+                cCovering );
+        for ( const auto& [depths, colour] : { std::pair( red, 0xFF00FF00 ), { green, 0xFF000000 } } )
+        {
+            Submit(
+                [&]( RenderContext& context )
+                {
+                    context.setTexture( 0, Stage::Fragment, depths );
+                    Cover( context, window, look );
+                } );
+            EXPECT_THAT( GetPixels( *window ), Each( colour ) ) << filter;
+        }
+    }
+}
+
+TEST_P( Reading, StagesHandOverBoolsAndThePixelKnowsItsSide )
+{
+    DrawWindow* window = OpenWindow( 4, 4 );
+    for ( const char* type : { "bool", "uint", "int" } )
+    {
+        const std::string front = type + std::string( " front : SV_IsFrontFace" );
+        const PipelineStateDesc look = Describe(
+            "float4 main( bool2 is : KIND, " + front +
+                " ) : SV_Target { return float4( is.x, is.y && front, 0, 1 ); }",
+            "float4 main( uint id : SV_VertexID, out bool2 is : KIND ) : SV_Position "
+            "{ is = bool2( id > 9, id < 9 ); return float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, 0, 1 ); }" );
+        Submit( [&]( RenderContext& context ) { Cover( context, window, look ); } );
+        EXPECT_THAT( GetPixels( *window ), Each( 0xFF00FF00 ) ) << type;
+    }
+}
+
 TEST_P( Reading, APixelKnowsItsDistance )
 {
     DrawWindow* window = OpenWindow( 4, 4 );

@@ -191,16 +191,17 @@ TEST_P( HlslProgramTest, FindsIncludesAndReportsWhatDoesNotCompile )
     const char* const typo = "float4 main() : SV_Target { return colur; }";
     const auto misspelt = LoadPixelProgram( typo );
     EXPECT_FALSE( LoadPixelProgram( typo )->isSupported() );
-    for ( int edit = 0; edit < 2; ++edit )
+    const auto isTold = []( const char* program )
+    { return AllOf( HasSubstr( program ), HasSubstr( "colur" ) ); };
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( isTold( "`program3`" ), isTold( "`program4`" ) ) );
+    for ( const char* edit : { typo, cPlain, typo } )
     {
-        EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "colur" ) ) );
-        misspelt->setSource( cPlain );
+        misspelt->setSource( edit );
         misspelt->reload();
-        EXPECT_TRUE( misspelt->isSupported() && misspelt->getCode() );
-        misspelt->setSource( typo );
-        misspelt->reload();
+        EXPECT_EQ( misspelt->isSupported() && misspelt->getCode(), edit == cPlain );
+        if ( edit == typo )
+            EXPECT_THAT( reports.TakeAssertions(), ElementsAre( isTold( "`program3`" ) ) );
     }
-    reports.TakeAssertions();
 }
 
 TEST_P( HlslProgramTest, TakesMarkedFilesAndThoseThatWantToBeIncludedOnce )
