@@ -37,7 +37,8 @@ constexpr char cShaders[] =
 - Vertices of a `.mesh` have `POSITION`, `NORMAL` and `TEXCOORD0`, and with bones `BLENDINDICES` and `BLENDWEIGHT`. Particles have `POSITION`, their centre; `COLOR`; `TEXCOORD0`; and `TEXCOORD1`, the way from the centre to the corner: see [`spark.hlsl`](../samples/game/data/materials/spark.hlsl).
 - `register( t0 )` and `register( s0 )` are the first `texture_unit` of the pass, `t1` and `s1` the next. Only fragment programs see pictures.
 - `#include` takes a path like that of `source`.
-- There are no hull and domain stages, no `AppendStructuredBuffer` and `ConsumeStructuredBuffer`, no arrays of structured buffers, no matrices of whole numbers and no structs that inherit. `abs`, `lerp` and their like take the rows of a matrix, not the whole.
+- There are no hull and domain stages, no `AppendStructuredBuffer` and `ConsumeStructuredBuffer`, no arrays of structured buffers, no matrices of whole numbers or bools and no structs that inherit. `any`, `abs`, `lerp` and their like take the rows of a matrix, not the whole, and so does `*` between two that are not square. Braces fill a struct member by member, as in `{ { 0, 1 }, 2 }`.
+- Shadow filters such as `SampleCmp` and `GatherCmp` need a `SamplerComparisonState`. It gives 1 where the value is not greater than that in the picture. What else stands in braces behind a sampler does not count: the `texture_unit` says it.
 - A mesh throws shadows if its pass has `shadow_caster_vertex_program_ref` and `shadow_caster_fragment_program_ref`. The latter returns the depth, `SV_Position.z`. A unit with `content_type shadow` has that of the sun, and `texture_viewproj_matrix 0` leads from the world into it. Where a camera has no view for shadows, nothing lies in them.
 - A single entity can have a constant of its own: from `renderable_custom_parameters` of its [`MeshDesc`](#meshdesc), or by `SetCustomParameter` in code.
 
