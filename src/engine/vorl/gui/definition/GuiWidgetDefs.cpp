@@ -59,7 +59,8 @@ GuiKeys<GuiSliderNodeDef> GuiSliderNodeDef::GetKeys()
 
 void GuiSliderNodeDef::Describe( TypeBuilder<GuiSliderNodeDef>& type )
 {
-    Explain( type, "Beside its states, its group has a child `bar` of the type `bar`." );
+    Explain( type, "Beside its states, its group has a child `bar` of the type `bar`, whose picture has two "
+                   "strips: above that of the filled part, below that of the rest." );
     GetKeys().Describe( type.Base<GuiNavNodeDef>(), { "horizontal", "min", "max", "change", "default" } );
 }
 
