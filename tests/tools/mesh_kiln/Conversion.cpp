@@ -228,6 +228,23 @@ TEST_F( ConversionTest, MirroredPartsAreLitFromOutsideHoweverSmall )
     }
 }
 
+TEST_F( ConversionTest, WhatIsPressedFlatIsStillLit )
+{
+    FbxScene scene;
+    scene.AddGeometry(
+        scene.AddNode( "leaf", 0, { .rotation = { 90, 0, 0 }, .scaling = { 3, 1, 0 } }, "Mesh" ),
+        MakeBox( "leaf", { 2, 2, 2 } ) );
+    Convert( scene );
+    const Ogre::MeshPtr mesh = LoadMesh( m_folder / "model.mesh" );
+    // The box has a side with its front up, and one with its front down.
+    const std::vector<Ogre::Vector3> normals = GetNormals( *mesh );
+    for ( const Ogre::Vector3& side : { Ogre::Vector3::UNIT_Y, Ogre::Vector3::NEGATIVE_UNIT_Y } )
+        EXPECT_EQ( std::ranges::count_if( normals,
+                       [&]( const Ogre::Vector3& normal ) { return normal.positionEquals( side, 1e-3f ); } ),
+            4 )
+            << side;
+}
+
 TEST_F( ConversionTest, WhatIsScaledToNothingStopsNobody )
 {
     FbxScene scene;

@@ -25,10 +25,9 @@ struct MeshPlace
         : points( scene.GetMeshPlace( node ) )
         , directions( points.linear() )
         , isMirrored( directions.determinant() < 0 )
-        // The library's own limit gives up on what is scaled down by 0.01.
-        , normals( directions.determinant() != 0
-                       ? directions.Inverse( std::numeric_limits<Ogre::Real>::min() ).transpose()
-                       : directions )
+        // The library's own limit gives up on what is scaled down by 0.01. Of what is pressed flat it returns the
+        // cofactors, which differ from an inverse only in size.
+        , normals( directions.Inverse( std::numeric_limits<Ogre::Real>::min() ).transpose() )
     {
     }
 
