@@ -38,6 +38,7 @@ vorl_package( vorbisenc PKGCONFIG vorbisenc LIBRARIES vorbis ogg ) # tests make 
 vorl_package( directx PKGCONFIG DirectX-Headers )
 vorl_package( vulkan PKGCONFIG vulkan )
 vorl_package( sdl2 PKGCONFIG sdl2 )
+vorl_package( xcb PKGCONFIG xcb )
 # Its own CMake package fails without the command-line tools, so the archives are named.
 vorl_package( glslang
     LIBRARIES SPIRV SPIRV-Tools-opt SPIRV-Tools glslang MachineIndependent OSDependent HLSL OGLCompiler

@@ -8,6 +8,7 @@
 #include <SDL.h>
 
 #include <platform/com/WideText.h>
+#include <platform/desktop/BoxFocus.h>
 #include <platform/desktop/Controllers.h>
 #include <platform/desktop/Keys.h>
 #include <platform/desktop/Pointer.h>
@@ -214,11 +215,34 @@ bool HasWindow()
     return g_ties && g_ties->windows.AreThere();
 }
 
-int Ask( const char* title, const char* text, std::span<const char* const> buttons )
+TextRoom GetTextRoom()
 {
+    // In pixels: what the largest font in use takes, and what stands around the text, the bars of the desktop included.
+    constexpr int cLineHeight = 24, cLetterWidth = 16, cBorderHeight = 200, cBorderWidth = 64;
+    TextRoom room{ SIZE_MAX, SIZE_MAX };
+    for ( int display = 0; display < SDL_GetNumVideoDisplays(); ++display )
+    {
+        SDL_Rect area;
+        if ( SDL_GetDisplayBounds( display, &area ) != 0 )
+            continue;
+        room.lines =
+            std::min( room.lines, std::size_t( std::max( area.h - cBorderHeight, 0 ) / cLineHeight + 1 ) );
+        room.lineLength = std::min(
+            room.lineLength, std::size_t( std::max( area.w - cBorderWidth, 0 ) / cLetterWidth + 1 ) );
+    }
+    return room;
+}
+
+int Ask( const char* title, const char* text, std::span<const char* const> buttons, int preferred )
+{
+    constexpr Uint32 cKeys =
+        SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT | SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT;
     std::vector<SDL_MessageBoxButtonData> shown;
     for ( const char* button : buttons )
-        shown.push_back( { 0, int( shown.size() ), button } );
+    {
+        const int number = int( shown.size() );
+        shown.push_back( { number == preferred ? cKeys : 0, number, button } );
+    }
     // They stand from right to left.
     std::ranges::reverse( shown );
     const SDL_MessageBoxData box{ .flags = SDL_MESSAGEBOX_ERROR,
@@ -229,7 +253,15 @@ int Ask( const char* title, const char* text, std::span<const char* const> butto
         .buttons = shown.data(),
         .colorScheme = nullptr };
     int pressed = -1;
-    return SDL_ShowMessageBox( &box, &pressed ) == 0 ? pressed : -1;
+    {
+        const BoxFocus focus;
+        if ( SDL_ShowMessageBox( &box, &pressed ) != 0 )
+            pressed = -1;
+    }
+    // The box lies above a full-screen window that has made room for it, and that nobody else would bring back.
+    if ( g_ties && std::this_thread::get_id() == g_ties->thread )
+        g_ties->windows.Restore();
+    return pressed;
 }
 
 } // namespace Desktop

@@ -38,7 +38,17 @@ private:
 /// Whether a window of the program is seen now.
 bool HasWindow();
 
-/// Asks the user in a box, from any thread, and answers the number of the button; -1 when it cannot be shown.
-int Ask( const char* title, const char* text, std::span<const char* const> buttons );
+/// How much text surely fits into a box on the smallest monitor, whatever its font.
+struct TextRoom
+{
+    std::size_t lines;
+    std::size_t lineLength;
+};
+
+TextRoom GetTextRoom();
+
+/// Asks the user in a box, from any thread, and answers the number of the button; -1 when it cannot be shown. Return and
+/// Escape press the one with the number `preferred`.
+int Ask( const char* title, const char* text, std::span<const char* const> buttons, int preferred );
 
 } // namespace Desktop

@@ -136,7 +136,7 @@ void Pointer::FindLostReleases()
 
 void Pointer::FindLostPresses()
 {
-    if ( m_lost && SDL_GetMouseFocus() ) // a press elsewhere is meant for another program
+    if ( m_lost && GetHost().focus && SDL_GetMouseFocus() ) // a press elsewhere is meant for another program
         PressLost( SDL_GetGlobalMouseState( nullptr, nullptr ) );
 }
 
@@ -159,9 +159,18 @@ void Pointer::OnButton( const SDL_MouseButtonEvent& event )
         PressLost( SDL_BUTTON( event.button ) ); // a click too short to have been found
         return host.ReleaseKey( key );
     }
+    if ( !host.focus )
+    {
+        // The program has not followed the pointer meanwhile, and would press what that was on before.
+        SDL_SetWindowInputFocus( SDL_GetWindowFromID( event.windowID ) );
+        m_missed = true;
+        return;
+    }
+    const bool isSecond = event.clicks % 2 == 0 && !m_missed;
+    m_missed = false;
     const std::lock_guard lock( host.mutex );
     host.PressKey( key );
-    if ( key == VK_LBUTTON && event.clicks % 2 == 0 )
+    if ( key == VK_LBUTTON && isSecond )
         host.messages.back().message = WM_LBUTTONDBLCLK;
 }
 

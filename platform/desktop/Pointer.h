@@ -45,6 +45,7 @@ private:
     Win32::POINT m_place;  ///< as both sides last had it
     bool m_isHeld = false; ///< only its movements count
     Uint32 m_lost = 0;     ///< buttons whose next press SDL swallows
+    bool m_missed = false; ///< the last press was not told: the next is no double click
     float m_wheelRest = 0;
 };
 

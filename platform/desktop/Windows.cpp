@@ -83,6 +83,13 @@ void Windows::Follow()
             Make( handle, state );
 }
 
+void Windows::Restore()
+{
+    for ( const auto& [handle, shown] : m_shown )
+        if ( IsIconic( handle ) && !shown.state.minimized )
+            ShowWindow( handle, SW_RESTORE );
+}
+
 void Windows::Make( HWND handle, const Host::Window& state )
 {
     const RECT area = state.GetClientArea();

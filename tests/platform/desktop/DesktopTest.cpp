@@ -126,6 +126,54 @@ TEST_F( DesktopTest, WhoComesToTheFrontHearsWhereTheMouseIs )
     EXPECT_TRUE( Hears( WM_MOUSEMOVE, MAKELPARAM( 300, 200 ) ) );
 }
 
+TEST_F( DesktopTest, AClickOnAWindowInTheBackOnlyBringsItToTheFront )
+{
+    LetOtherToFront();
+    Do( "mousemove 300 200 click 1" );
+    EXPECT_TRUE( WaitUntil( [this] { return GetHost().focus == window; } ) );
+    EXPECT_TRUE( WaitUntil( [] { return SDL_GetMouseState( nullptr, nullptr ) == 0; } ) );
+    EXPECT_TRUE(
+        std::ranges::none_of( s_told, []( const MSG& told ) { return told.message == WM_LBUTTONDOWN; } ) );
+    Do( "click 1" );
+    EXPECT_TRUE( Hears( WM_LBUTTONDOWN, MAKELPARAM( 300, 200 ) ) );
+}
+
+TEST_F( DesktopTest, ABoxWithMuchToSayFitsAndIsAnsweredByKeys )
+{
+    const auto [lines, lineLength] = Desktop::GetTextRoom();
+    std::string text;
+    for ( std::size_t line = 0; line < lines; ++line )
+        text += std::string( lineLength, 'M' ) + '\n';
+    const char* const buttons[] = { "Ignore all", "Ignore 1", "Abort" };
+    for ( const char* key : { "Return", "Escape" } )
+    {
+        // A game that looks around holds the mouse.
+        SetCursor( nullptr );
+        const RECT cage{ 0, 0, 800, 600 };
+        ClipCursor( &cage );
+        HandleMessages();
+        ShowWindow( window, SW_FORCEMINIMIZE ); // as one that fills the screen does
+        std::thread user(
+            [&]
+            {
+                const auto isThere = [&]
+                { return display.Do( "getwindowfocus getwindowname 2>&1 | grep -q '^Broken$'" ); };
+                for ( int tries = 0; tries < 500 && !isThere(); ++tries )
+                    std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
+                EXPECT_EQ(
+                    std::system(
+                        "eval $(xdotool getwindowfocus getwindowgeometry --shell);"
+                        "[ $X -ge 0 -a $Y -ge 0 -a $((X + WIDTH)) -le 1280 -a $((Y + HEIGHT)) -le 800 ]" ),
+                    0 );
+                display.Do( std::string( "key " ) + key );
+            } );
+        EXPECT_EQ( Desktop::Ask( "Broken", text.c_str(), buttons, 1 ), 1 ) << key;
+        user.join();
+        EXPECT_TRUE( WaitUntil( [this] { return GetHost().focus == window && !IsIconic( window ); } ) );
+        ClipCursor( nullptr );
+    }
+}
+
 TEST_F( DesktopTest, AButtonLetGoElsewhereIsUpAndCanBePressed )
 {
     for ( const char* press : { "mousedown 3", "click 3" } )

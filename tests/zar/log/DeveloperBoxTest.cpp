@@ -8,6 +8,7 @@
 #include <vorl/base/RunningScript.h>
 #include <vorl/config/ConfigVariable.h>
 #include <vorl/log/DeveloperBox.h>
+#include <vorl/log/DeveloperBoxText.h>
 #include <vorl/report/Message.h>
 
 using namespace Vorl;
@@ -158,6 +159,25 @@ TEST_F( DeveloperBoxTest, BreaksLinesAndNamesScripts )
     EXPECT_EQ( s_trace, "LUA SCRIPT: `hinge.lua`\r\nplain\r\nLUA SCRIPT: `door.lua`\r\n3 lj_BC_FUNCC\r\n" );
     EXPECT_THAT( s_buttons, ElementsAre( "Ok" ) );
     EXPECT_STREQ( RunningScript::GetLastStarted(), "other.lua" );
+}
+
+TEST( DeveloperBoxText, WhatHasNoRoomIsCounted )
+{
+    const struct
+    {
+        const char* text;
+        std::size_t lines;
+        const char* shown;
+        std::size_t missing;
+    } cases[] = { { "", 2, "", 0 }, { "one\r\ntwo\r\n", 2, "one\ntwo\n", 0 },
+        { "a longer line\nb\n\nc", 2, "a lon\nger l\n", 4 }, { "four\u00E4", 2, "four\n\u00E4\n", 0 } };
+
+    for ( const auto& [text, lines, shown, missing] : cases )
+    {
+        Message fitting;
+        EXPECT_EQ( AppendFittingText( fitting, text, lines, 5 ), missing );
+        EXPECT_EQ( fitting.View(), shown );
+    }
 }
 
 TEST_F( DeveloperBoxTest, TextsMayBeMissing )

@@ -1,5 +1,7 @@
 #include <vorl/log/DeveloperBoxText.h>
 
+#include <algorithm>
+
 #include <vorl/base/RunningScript.h>
 #include <vorl/report/Message.h>
 
@@ -24,15 +26,15 @@ std::string_view TakeLine( std::string_view& text )
     return line;
 }
 
-/// The length of the first piece of a line that is too long; no character is cut in two.
-std::size_t GetPieceLength( std::string_view line )
+/// Takes a first piece off a line that is too long, or else the whole line; no character is cut in two.
+std::string_view TakePiece( std::string_view& line, std::size_t maxLength )
 {
-    if ( line.size() <= cMaxLineLength )
-        return line.size();
-    std::size_t length = cMaxLineLength;
-    while ( length > cMaxLineLength - 3 && ( line[length] & 0xC0 ) == 0x80 )
+    std::size_t length = std::min( line.size(), maxLength );
+    while ( length < line.size() && length > maxLength - 3 && ( line[length] & 0xC0 ) == 0x80 )
         --length;
-    return length;
+    const std::string_view piece = line.substr( 0, length );
+    line.remove_prefix( length );
+    return piece;
 }
 
 } // namespace
@@ -50,12 +52,26 @@ void AppendDeveloperBoxText( Message& shown, std::string_view text )
             continue;
         }
         do
+            shown.Append( TakePiece( line, cMaxLineLength ), "\r\n" );
+        while ( !line.empty() );
+    }
+}
+
+std::size_t AppendFittingText(
+    Message& shown, std::string_view text, std::size_t lines, std::size_t lineLength )
+{
+    std::size_t count = 0;
+    while ( !text.empty() )
+    {
+        std::string_view line = TakeLine( text );
+        do
         {
-            const std::size_t length = GetPieceLength( line );
-            shown.Append( line.substr( 0, length ), "\r\n" );
-            line.remove_prefix( length );
+            const std::string_view piece = TakePiece( line, lineLength );
+            if ( count++ < lines )
+                shown.Append( piece, '\n' );
         } while ( !line.empty() );
     }
+    return count - std::min( count, lines );
 }
 
 } // namespace Vorl
