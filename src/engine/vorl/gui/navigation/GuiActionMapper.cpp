@@ -2,6 +2,8 @@
 
 #include <platform/win32/Keyboard.h>
 
+#include <vorl/gui/GuiScene.h>
+#include <vorl/gui/navigation/GuiTypedAhead.h>
 #include <vorl/input/InputCodes.h>
 #include <vorl/input/MouseCursorManager.h>
 
@@ -34,6 +36,13 @@ constexpr Binding cBindings[] = { { GUI_RIGHT, "GUI_RIGHT", PAD_DPAD_RIGHT, Win3
     { GUI_MOUSE_BUTTON_MIDDLE, "GUI_MOUSE_BUTTON_MIDDLE", MOUSE_MIDDLE },
     { GUI_MOUSE_BUTTON_RIGHT, "GUI_MOUSE_BUTTON_RIGHT", MOUSE_RIGHT } };
 
+const Binding* FindBinding( std::uint32_t key )
+{
+    const auto found = std::ranges::find_if(
+        cBindings, [key]( const Binding& each ) { return each.button == key || each.key == key; } );
+    return found != std::end( cBindings ) ? found : nullptr;
+}
+
 } // namespace
 
 GuiActionMapper::GuiActionMapper()
@@ -63,9 +72,17 @@ bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
     return ActionMapper::OnKey( code, pressed ) || ( m_takesKeyboard && code < std::int32_t( PAD_DPAD_UP ) );
 }
 
-bool GuiActionMapper::FollowPointer( const Optional<Math::Vector2>& clickPlace )
+bool GuiActionMapper::Hears( std::uint32_t key ) const
 {
-    const Math::Vector2 pointer = clickPlace.value_or( MouseCursorManager::Instance()->GetPointerPosition() );
+    const Binding* const binding = FindBinding( key );
+    float before = 0; // what is let go and pressed again within a frame arrives with the next
+    return binding && binding->code != GUI_MOUSE_BUTTON_LEFT_DOUBLE &&
+           ( IsActionActive( binding->action ) ||
+               ( FindValue( binding->action, 1, before ) && before != 0 ) );
+}
+
+bool GuiActionMapper::FollowPointer( Math::Vector2 pointer )
+{
     const Math::Vector2 former = std::exchange( m_pointer, pointer );
     // It is 0 until the window hears of the mouse, which need not have moved for that.
     m_isPointerDue |= former != pointer && former != Math::Vector2();
@@ -109,12 +126,54 @@ void GuiActionMapper::FeedCode(
         machine.HandleInput( code, value );
 }
 
-void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds )
+void GuiActionMapper::MovePointer( GuiNavMachine& machine, GuiScene& scene, Math::Vector2 pointer )
 {
+    if ( FollowPointer( pointer ) )
+        scene.LayOut(); // the step before may have moved something
     if ( std::exchange( m_isPointerDue, false ) )
-        FeedPointer( machine, context.view );
+        FeedPointer( machine, scene.GetViewData() );
+}
+
+std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> GuiActionMapper::FeedSteps(
+    GuiNavMachine& machine, GuiScene& scene, GuiTypedAhead& typedAhead )
+{
+    std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> fed;
+    for ( ;; )
+    {
+        MovePointer( machine, scene, typedAhead.GetPointer() );
+        const Optional<GuiTypedAhead::Step> step = typedAhead.TakeStep();
+        if ( !step )
+            return fed;
+        const Binding* const binding = FindBinding( step->key );
+        if ( !binding )
+            continue;
+        const GuiInputCode code = binding->code;
+        fed.set( code );
+        if ( std::exchange( m_isDown[code], step->isDown ) )
+            FeedCode( machine, scene.GetViewData(), code, 0 );
+        if ( !step->isDown )
+            continue;
+        FeedCode( machine, scene.GetViewData(), code, 1 );
+        if ( code <= GUI_UP )
+            m_repeats[code] = {};
+        else if ( m_takesKeyboard && step->key != binding->key )
+        {
+            typedAhead.TakeRest(); // the field has heard that too
+            return fed;
+        }
+        else if ( !m_takesKeyboard )
+            return fed; // the program may answer with another screen, which the next step is meant for
+    }
+}
+
+void GuiActionMapper::FeedGuiNavInput(
+    GuiNavMachine& machine, GuiScene& scene, float seconds, GuiTypedAhead& typedAhead )
+{
+    const auto fed = FeedSteps( machine, scene, typedAhead );
     for ( const Binding& binding : cBindings )
     {
+        if ( fed[binding.code] || typedAhead.Awaits( binding.button ) || typedAhead.Awaits( binding.key ) )
+            continue;
         const float value = GetValue( binding.action );
         bool isDue = std::exchange( m_isDown[binding.code], value != 0 ) != ( value != 0 );
         if ( binding.code <= GUI_UP && value != 0 )
@@ -125,10 +184,10 @@ void GuiActionMapper::FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameCon
                 isDue = m_repeats[binding.code].IsDue( seconds );
         }
         if ( isDue )
-            FeedCode( machine, context.view, binding.code, value );
+            FeedCode( machine, scene.GetViewData(), binding.code, value );
     }
     if ( IsActionActive( "GUI_SCROLL" ) )
-        machine.HandleScroll( GetValue( "GUI_SCROLL" ) > 0 ? 1 : -1, context.view );
+        machine.HandleScroll( GetValue( "GUI_SCROLL" ) > 0 ? 1 : -1, scene.GetViewData() );
 }
 
 } // namespace Vorl

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <bitset>
+
 #include <vorl/action/ActionMapper.h>
 #include <vorl/gui/navigation/GuiNavMachine.h>
 
 namespace Vorl
 {
+
+class GuiTypedAhead;
 
 /// When a key that is held acts again. A new one begins with the press.
 struct GuiKeyRepeat
@@ -28,7 +32,7 @@ class GuiActionMapper final : public ActionMapper
 public:
     GuiActionMapper();
 
-    /// In slow frames, a press that follows another comes a frame later than what is typed.
+    /// In slow frames, a field may get that key before the machine does.
     bool IsAcceptDown() const { return m_isDown[GUI_ACCEPT]; }
 
     /// Then no mapper below hears the keyboard.
@@ -40,12 +44,14 @@ public:
     /// For a menu that opens over the game: nothing is held, and the pointer has not moved yet.
     void Restart();
 
-    /// Passes on the input of this frame.
-    void FeedGuiNavInput( GuiNavMachine& machine, const GuiFrameContext& context, float seconds );
+    /// Passes on the input of this frame: first the steps in their order, up to a press that may change what is open.
+    void FeedGuiNavInput( GuiNavMachine& machine, GuiScene& scene, float seconds, GuiTypedAhead& typedAhead );
 
-    /// Notes where the pointer is; true when that is another place than before. Where it has clicked counts for that
-    /// frame, even if it has moved on since.
-    bool FollowPointer( const Optional<Math::Vector2>& clickPlace );
+    /// Whether it gets a key, now or in the next frame.
+    bool Hears( std::uint32_t key ) const;
+
+    /// Notes where the pointer is; true when that is another place than before.
+    bool FollowPointer( Math::Vector2 pointer );
 
     /// Has the machine told where the pointer is, if that is in use, though it has not moved.
     void RepeatPointer() { m_isPointerDue |= !m_keepsSelection; }
@@ -56,6 +62,10 @@ public:
     bool OnKey( std::int32_t code, bool pressed ) override;
 
 private:
+    /// Answers which codes it has passed on.
+    std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> FeedSteps(
+        GuiNavMachine& machine, GuiScene& scene, GuiTypedAhead& typedAhead );
+    void MovePointer( GuiNavMachine& machine, GuiScene& scene, Math::Vector2 pointer );
     void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
     void FeedCode( GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value );
 

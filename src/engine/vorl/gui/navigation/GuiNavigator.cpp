@@ -4,6 +4,7 @@
 #include <vorl/gui/GuiManager.h>
 #include <vorl/gui/navigation/GuiActionMapper.h>
 #include <vorl/gui/navigation/GuiTextEditNode.h>
+#include <vorl/input/MouseCursorManager.h>
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 
@@ -74,7 +75,7 @@ bool GuiNavigator::IsAcceptDown() const
 
 Vector<InputEvent> GuiNavigator::TakeTypedAhead()
 {
-    return m_typedAhead ? m_typedAhead->Take() : Vector<InputEvent>();
+    return m_typedAhead ? m_typedAhead->TakeRest() : Vector<InputEvent>();
 }
 
 void GuiNavigator::AddScreen( GuiRootGroup& screen )
@@ -115,7 +116,7 @@ void GuiNavigator::UpdateFocus()
         m_mapper->Restart();
         m_stack = GetActionMapperStack( "" );
         m_stack->AddMapper( cMapperName, m_mapper, ACTION_LAYER_MENU );
-        m_typedAhead.emplace();
+        m_typedAhead = MakeShared<GuiTypedAhead>( *m_mapper );
     }
     else if ( !top && m_stack )
     {
@@ -145,19 +146,19 @@ void GuiNavigator::Update( float seconds )
             m_popups[i].button->GuiButtonNode::HandleInput( GUI_CANCEL, 1 );
     UpdateFocus();
     const GuiFrameContext context{ m_scene.GetViewData() };
-    if ( m_typedAhead )
-        m_typedAhead->BeginFrame( *m_mapper );
-    if ( m_mapper->FollowPointer( m_typedAhead ? m_typedAhead->GetClickPlace() : std::nullopt ) )
+    const SharedPtr<GuiTypedAhead> typedAhead = m_typedAhead; // a press may close the last screen
+    if ( typedAhead )
+        typedAhead->BeginFrame();
+    if ( m_mapper->FollowPointer(
+             typedAhead ? typedAhead->GetPointer() : MouseCursorManager::Instance()->GetPointerPosition() ) )
         m_scene.SetPointer( m_mapper->GetPointer() );
     if ( std::exchange( m_hasLostNodes, false ) )
     {
         m_scene.LayOut();
         m_mapper->RepeatPointer();
     }
-    if ( m_focused )
-        m_mapper->FeedGuiNavInput( m_focused->GetNavMachine(), context, seconds );
-    if ( m_typedAhead )
-        m_typedAhead->EndFrame();
+    if ( m_focused && typedAhead )
+        m_mapper->FeedGuiNavInput( m_focused->GetNavMachine(), m_scene, seconds, *typedAhead );
     if ( m_editedField )
         m_editedField->Update( seconds, context );
     for ( const auto& screen : Vector<SharedPtr<GuiRootGroup>>( m_scene.GetScreens() ) )

@@ -66,8 +66,8 @@ private:
 
     GuiScene& m_scene;
     SharedPtr<GuiActionMapper> m_mapper;
-    SharedPtr<ActionMapperStack> m_stack; ///< while the mapper lies on it
-    Optional<GuiTypedAhead> m_typedAhead; ///< as long
+    SharedPtr<ActionMapperStack> m_stack;  ///< while the mapper lies on it
+    SharedPtr<GuiTypedAhead> m_typedAhead; ///< as long
     GuiRootGroup* m_focused = nullptr;
     GuiTextEditNode* m_editedField = nullptr;
     bool m_hasLostNodes = false;

@@ -1,7 +1,8 @@
 #include <vorl/gui/navigation/GuiTypedAhead.h>
 
-#include <platform/win32/Keyboard.h>
+#include <algorithm>
 
+#include <vorl/gui/navigation/GuiActionMapper.h>
 #include <vorl/input/InputCodes.h>
 #include <vorl/input/InputContext.h>
 #include <vorl/input/MouseCursorManager.h>
@@ -9,8 +10,14 @@
 namespace Vorl
 {
 
-GuiTypedAhead::GuiTypedAhead()
-    : m_pointer( MouseCursorManager::Instance()->GetPointerPosition() )
+static bool IsPointerButton( std::uint32_t key )
+{
+    return ( key >= MOUSE_RIGHT && key < MOUSE_DOUBLE_CLICK ) || key == PAD_A;
+}
+
+GuiTypedAhead::GuiTypedAhead( const GuiActionMapper& mapper )
+    : m_mapper( mapper )
+    , m_pointer( MouseCursorManager::Instance()->GetPointerPosition() )
 {
     if ( InputContext* input = InputContext::Instance() )
         input->AddInputListener( this );
@@ -22,50 +29,66 @@ GuiTypedAhead::~GuiTypedAhead()
         input->RemoveInputListener( this );
 }
 
-void GuiTypedAhead::BeginFrame( const ActionMapper& mapper )
+void GuiTypedAhead::BeginFrame()
 {
-    if ( !m_waits )
-    {
-        m_events.clear();
-        m_clickPlace.reset();
-        m_press = 0;
-    }
+    // Whoever hammers on a key does not want to watch for long how all that comes true.
+    constexpr int cMaxDelay = 3;
+    ++m_frame;
+    while ( !m_events.empty() && m_frame - m_events.front().frame > cMaxDelay )
+        m_events.erase( m_events.begin() );
     ProcessEvents( 0 );
     m_pointer = MouseCursorManager::Instance()->GetPointerPosition();
-    m_waits =
-        !m_waits && m_press != 0 && !mapper.Holds( { InputSource::Kind::Key, std::int32_t( m_press ) } );
 }
 
-void GuiTypedAhead::EndFrame()
+Math::Vector2 GuiTypedAhead::GetPointer() const
 {
-    if ( !m_waits )
-        m_events.clear();
+    const auto next =
+        std::ranges::find_if( m_events, []( const Event& event ) { return event.step.has_value(); } );
+    return next != m_events.end() ? next->step->pointer : m_pointer;
 }
 
-void GuiTypedAhead::Note( InputEvent event )
+Optional<GuiTypedAhead::Step> GuiTypedAhead::TakeStep()
 {
-    if ( m_press != 0 )
-        m_events.push_back( std::move( event ) );
+    Optional<Step> step;
+    while ( !m_events.empty() && !step )
+    {
+        step = m_events.front().step;
+        m_events.erase( m_events.begin() );
+    }
+    return step;
+}
+
+bool GuiTypedAhead::Awaits( std::uint32_t key ) const
+{
+    return std::ranges::any_of(
+        m_events, [key]( const Event& event ) { return event.step && event.step->key == key; } );
+}
+
+Vector<InputEvent> GuiTypedAhead::TakeRest()
+{
+    Vector<InputEvent> rest;
+    for ( Event& event : std::exchange( m_events, {} ) )
+        rest.push_back( std::move( event.event ) );
+    return rest;
 }
 
 void GuiTypedAhead::OnKeyDown( const ControllerId& controller, std::uint32_t key )
 {
-    Note( KeyDownEvent{ controller, key } );
-    const bool isClick = key == PAD_A || key == MOUSE_LEFT;
-    if ( isClick && !m_clickPlace )
-        m_clickPlace = m_pointer;
-    if ( m_press == 0 && ( isClick || key == Win32::VK_RETURN ) )
-        m_press = key;
+    m_events.push_back( { KeyDownEvent{ controller, key }, m_frame } );
+    if ( m_mapper.Hears( key ) )
+        m_events.back().step = { key, true, m_pointer };
 }
 
 void GuiTypedAhead::OnKeyUp( const ControllerId& controller, std::uint32_t key )
 {
-    Note( KeyUpEvent{ controller, key } );
+    m_events.push_back( { KeyUpEvent{ controller, key }, m_frame } );
+    if ( IsPointerButton( key ) )
+        m_events.back().step = { key, false, m_pointer };
 }
 
 void GuiTypedAhead::OnText( const UtfString& first, const UtfString& second )
 {
-    Note( TextEvent{ first, second } );
+    m_events.push_back( { TextEvent{ first, second }, m_frame } );
 }
 
 } // namespace Vorl

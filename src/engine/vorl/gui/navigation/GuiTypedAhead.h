@@ -1,6 +1,5 @@
 #pragma once
 
-#include <vorl/action/ActionMapper.h>
 #include <vorl/base/Variant.h>
 #include <vorl/base/Vector.h>
 #include <vorl/input/InputListener.h>
@@ -9,38 +8,57 @@
 namespace Vorl
 {
 
-/// What has followed the first press of a frame, and where the pointer was at it. In one slow frame somebody may click
-/// on a field, type, and go on to a button: the click is the field's, and so are the letters.
+class GuiActionMapper;
+
+/// What has been pressed and typed, in its order, and where the pointer was at it. In one slow frame somebody may go
+/// down twice, drag a slider, click on a field, type, and go on to a button: all that counts as if there had been frames
+/// in between.
 class GuiTypedAhead final : public InputListener
 {
 public:
-    GuiTypedAhead();
+    /// A key that goes down, or a button of the pointer that goes up.
+    struct Step
+    {
+        std::uint32_t key;
+        bool isDown;
+        Math::Vector2 pointer;
+    };
+
+    explicit GuiTypedAhead( const GuiActionMapper& mapper );
     ~GuiTypedAhead() override;
 
-    /// Forgets the frame before, and hears this one. A press that the mapper gets a frame later is kept for that.
-    void BeginFrame( const ActionMapper& mapper );
+    /// Hears what has happened since the frame before, and forgets what has waited for long.
+    void BeginFrame();
 
-    /// Who begins an edit later has not pressed anything for it.
-    void EndFrame();
+    /// Where the pointer was at the next step, or else is now. From (0, 0) at the top left to (1, 1).
+    Math::Vector2 GetPointer() const;
 
-    Vector<InputEvent> Take() { return std::exchange( m_events, {} ); }
+    Optional<Step> TakeStep();
 
-    /// Where the pointer was when it clicked; nothing when it has not. From (0, 0) at the top left to (1, 1).
-    const Optional<Math::Vector2>& GetClickPlace() const { return m_clickPlace; }
+    /// Whether a step with that key is still to come.
+    bool Awaits( std::uint32_t key ) const;
+
+    /// What has followed the last step: all of it, for whoever begins an edit.
+    Vector<InputEvent> TakeRest();
 
 private:
+    struct Event
+    {
+        InputEvent event;
+        int frame;
+        Optional<Step> step{};
+    };
+
     void OnMouseMove( float x, float y, float, float ) override { m_pointer = { x, y }; }
 
     void OnKeyDown( const ControllerId& controller, std::uint32_t key ) override;
     void OnKeyUp( const ControllerId& controller, std::uint32_t key ) override;
     void OnText( const UtfString& first, const UtfString& second ) override;
-    void Note( InputEvent event );
 
-    Vector<InputEvent> m_events;
+    const GuiActionMapper& m_mapper;
+    Vector<Event> m_events;
     Math::Vector2 m_pointer;
-    Optional<Math::Vector2> m_clickPlace;
-    std::uint32_t m_press = 0; ///< the key of the first
-    bool m_waits = false;      ///< the mapper has yet to get that
+    int m_frame = 0;
 };
 
 } // namespace Vorl
