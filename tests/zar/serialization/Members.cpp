@@ -60,6 +60,13 @@ struct Branch : Bank
     static void Describe( TypeBuilder<Branch>& type ) { type.Base<Bank>(); }
 };
 
+struct Forgotten
+{
+    int value = 0;
+
+    static void Describe( TypeBuilder<Forgotten>& type ) { type.Field( "value", &Forgotten::value ); }
+};
+
 const bool s_filed = FileTypes<Statue, Vault, Bank, Branch>();
 
 /// The parameter says whether values go through a text or through bytes.
@@ -139,4 +146,15 @@ TEST_P( Members, ThatPassForTheirBaseAreNotStoredAsIt )
     SharedPtr<Item> dagger = MakeShared<Dagger>();
     EXPECT_FALSE( Serialize( Mode::Writing, dagger ) );
     EXPECT_THAT( m_reports.TakeAssertions(), testing::ElementsAre( testing::HasSubstr( "SelfAware" ) ) );
+}
+
+TEST( Members, OfAStructThatNobodyFiledAreMissedOnce )
+{
+    ReportRecorder reports;
+    GetTypeRegistrar().RunAll( GetTypeRegistry() );
+    Vector<Forgotten> values( 2 );
+    PTree tree;
+    TextSerializer( tree, Mode::Writing ).Serialize( "values", values );
+    EXPECT_THAT( reports.TakeAssertions(),
+        testing::ElementsAre( testing::HasSubstr( "nothing of `Forgotten` is stored" ) ) );
 }

@@ -248,6 +248,35 @@ TEST_F( TextSerializerTest, UnreadableValues )
     }
 }
 
+/// Each text is read like the one beside it, which lacks what cannot be read.
+TEST_F( TextSerializerTest, SalvagingPassesOverNoMoreThanCannotBeRead )
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "mood Glad;id 7;", "id 7;" },
+        { "face 0g;scars 2;weapon;{;Relic;};awake 0;", "awake 0;" },
+        { "title;{;float 1;};secret;{;typehash 12;};id 7;", "id 7;" },
+        { "scores;{;int 1;float 2;int x;int 3;};", "scores;{;int 1;int 3;};" },
+        { "seen;{;int x;int 5;};", "seen;{;int 5;};" },
+        { "bag;{;Sord;Vector3;Relic;Sword;{;length far;weight 2;};null;};",
+            "bag;{;Sword;{;weight 2;};null;};" },
+        { "skills;{;Pair_String_Vector_float;{;value;{;float x;float 2;};key a;};};",
+            "skills;{;Pair_String_Vector_float;{;value;{;float 2;};key a;};};" },
+        { "notes;{;Floats;{;a x;b 2;};};", "notes;{;Floats;{;b 2;};};" },
+    };
+    for ( const auto& [broken, whole] : cases )
+    {
+        const PTree tree = Parse( std::string( "value;{;" ) + broken + "}" );
+        TextSerializer reader( tree );
+        const SalvageScope salvage( reader );
+        Hero read = MakeHero(), expected = MakeHero();
+        EXPECT_TRUE( reader.Serialize( "value", read ) );
+        EXPECT_FALSE( salvage.IsWhole() );
+        EXPECT_FALSE( m_reports.TakeAssertions().empty() );
+        EXPECT_TRUE( Read( std::string( "value;{;" ) + whole + "}", expected ) );
+        EXPECT_EQ( Write( read ), Write( expected ) ) << broken;
+    }
+}
+
 TEST_F( TextSerializerTest, EndlessNestingIsRefused )
 {
     PTree tree;

@@ -90,13 +90,10 @@ public:
             }
             void* const value = section->Get( section->Add( ent ), manager->m_componentId );
             manager->m_constructor( value );
-            m_areWhole &= SerializeNext( archive, manager->GetComponentType(), value );
+            SerializeNext( archive, manager->GetComponentType(), value );
             m_items.push_back( { ent, manager, value } );
         }
     }
-
-    /// False when a text has something that some component could not read. Such are kept as far as they were read.
-    bool AreWhole() const { return m_areWhole; }
 
     /// In the order of the archive.
     Vector<Item>& GetItems() { return m_items; }
@@ -133,7 +130,6 @@ private:
     EcsBase& m_store;
     Vector<UniquePtr<DefaultEcsGroup>> m_sections;
     Vector<Item> m_items;
-    bool m_areWhole = true;
 };
 
 } // namespace
@@ -220,6 +216,7 @@ bool EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
         for ( int i = ReadCount( archive, types.size(), "sections than component types" ); i > 0; --i )
             components.ReadSection( archive, GetSavedForm().componentType, entities.size() );
     };
+    const SalvageScope salvage( archive ); // components are kept as far as they can be read
     archive.SerializeChecked( readSections );
     const EntityManager handles = ReadHandles( archive, std::move( entities ) );
     if ( GetSavedForm().isValue )
@@ -260,7 +257,7 @@ bool EcsBase::LoadEntities( SerializationArchive& archive, const std::function<v
     for ( const Item& item : components.GetItems() )
         if ( item.value && IsAlive( item.ent ) )
             AnnounceComponent( item.ent, item.manager->m_componentId );
-    return components.AreWhole();
+    return salvage.IsWhole();
 }
 
 } // namespace Vorl

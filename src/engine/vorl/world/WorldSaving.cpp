@@ -44,16 +44,18 @@ bool SerializeBlock( SerializationArchive& archive, const char* name, const std:
     return archive.TrySerialize( serialize, isNeeded );
 }
 
-/// What a system keeps.
+/// What a system keeps. False when not all of it could be read.
 bool SerializeState( SerializationArchive& archive, const std::function<void()>& content )
 {
+    const SalvageScope state( archive, archive.IsLoading() );
     const auto serialize = [&]
     {
         const AskerScope system( archive );
         content();
     };
     return SerializeBlock(
-        archive, "state", [&] { archive.SerializeChecked( serialize ); }, false );
+               archive, "state", [&] { archive.SerializeChecked( serialize ); }, false ) &&
+           state.IsWhole();
 }
 
 /// Whether the open value holds something that has not been read.

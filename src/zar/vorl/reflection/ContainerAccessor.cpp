@@ -45,6 +45,14 @@ void ContainerAccessor::InsertElement( void* container, void* element, const Typ
     m_facts.insert( container, element );
 }
 
+void ContainerAccessor::DropElement( void* container, void* element ) const
+{
+    if ( !m_facts.insert )
+        return RemoveElement( container, GetSize( container ) - 1 );
+    const ReflectedPtr other = CreateObject( m_type );
+    m_facts.insert( other.get(), element );
+}
+
 void ContainerAccessor::RemoveElement( void* container, int index ) const
 {
     if ( !CheckIndex( container, index ) )

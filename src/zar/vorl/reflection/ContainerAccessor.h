@@ -56,10 +56,12 @@ public:
     void* GetElement( void* container, int index ) const;
     void ForEachElement( void* container, const ElementVisitor& visitor ) const;
     /// Storage for one new element; a variant holds it in place of the one it had. Sets and maps take it in only
-    /// with InsertElement, which must follow, also after a failed read: it frees the storage. An entry whose key
-    /// is there already replaces the value.
+    /// with InsertElement, which must follow: it frees the storage. An entry whose key is there already replaces the
+    /// value.
     void* AddElement( void* container, const Type* valueType ) const;
     void InsertElement( void* container, void* element, const Type* valueType ) const;
+    /// Takes back the last AddElement, in place of InsertElement.
+    void DropElement( void* container, void* element ) const;
     /// The other elements keep their order, but may move. An index out of range is reported and removes nothing.
     void RemoveElement( void* container, int index ) const;
 

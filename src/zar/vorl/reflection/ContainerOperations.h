@@ -21,7 +21,7 @@ struct MapEntry
 
     static void Describe( TypeBuilder<MapEntry>& type )
     {
-        type.Field( "key", &MapEntry::key );
+        type.Field( "key", &MapEntry::key ).Flags( FF_NEEDED );
         type.Field( "value", &MapEntry::value );
     }
 };

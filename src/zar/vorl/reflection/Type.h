@@ -32,7 +32,8 @@ enum FieldFlags : std::uint8_t
 {
     FF_RUN_TIME = 0x04, ///< state of a running object: not stored
     FF_INLINE = 0x10,   ///< stored in the owner's node, which a container then has to itself
-    FF_MARKED = 0x20    ///< for tools to read; such a field is stored like any other
+    FF_MARKED = 0x20,   ///< for tools to read; such a field is stored like any other
+    FF_NEEDED = 0x40    ///< without it the object means nothing, as an entry without its key
 };
 
 /// Writes or reads a value in place of the usual way. `name` is the key the value stands under. The typed
@@ -170,6 +171,10 @@ public:
 
     /// Whether it has described itself, which takes that somebody filed it.
     bool IsDescribed() const { return m_isDescribed; }
+
+    /// Whether somebody filed it, so that each run of a program has it from its start. Others, such as containers, are
+    /// made when they are first asked for.
+    bool IsFiled() const { return m_isDescribed && !m_facts.describeWhenMade; }
 
     TypeRegistry& GetRegistry() const { return m_registry; }
 

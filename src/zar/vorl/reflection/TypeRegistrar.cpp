@@ -99,7 +99,7 @@ void TypeRegistrar::RunAll( TypeRegistry& registry )
 
     FilingCheck check;
     for ( const Type* type : registry.GetTypes() )
-        if ( type->IsDescribed() && !type->GetFacts().describeWhenMade )
+        if ( type->IsFiled() )
             check.CheckParts( *type );
 }
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include <vorl/base/IdString.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/serialization/PodText.h>
 #include <vorl/serialization/SerializeNeeded.h>
-#include <vorl/serialization/StoredForm.h>
 
 namespace Vorl
 {
@@ -168,12 +168,20 @@ const Type* BinarySerializer::SerializeElementType( const Type* type )
     if ( !IsLoading() )
     {
         Write( &hash, sizeof( hash ) );
+        if ( m_requests && m_requests->objectTypes.insert( type ).second )
+            m_requests->types.push_back( type );
         return type;
     }
     std::memcpy( &hash, Read( sizeof( hash ) ), sizeof( hash ) );
     type = GetTypeRegistry().FindType( hash );
     if ( !type )
-        Fail( StringFormat( "Can not find amorphic type: `%08X`", std::uint32_t( hash ) ) );
+    {
+        SkipValue();
+        const SavedForm* const missing = m_requests ? m_requests->FindMissing( hash ) : nullptr;
+        Fail( "Can not find amorphic type: `" +
+                  ( missing ? missing->name : StringFormat( "%08X", std::uint32_t( hash ) ) ) + "`",
+            true );
+    }
     return type;
 }
 
@@ -181,6 +189,13 @@ void BinarySerializer::ExpectElement( const Type& type )
 {
     if ( GetRest() <= 0 )
         Fail( StringFormat( "the data ends where a `%s` belongs", type.GetName() ) );
+}
+
+const SavedForm* BinarySerializer::Requests::FindMissing( TypeHash type ) const
+{
+    const auto found =
+        std::ranges::find( missing, type, []( const SavedForm& saved ) { return ToTypeHash( saved.name ); } );
+    return found == missing.end() ? nullptr : &*found;
 }
 
 class BinarySerializer::RequestsScope
@@ -216,21 +231,29 @@ void BinarySerializer::SerializeChecked( const std::function<void()>& serialize,
         for ( const Type* const type : requests.types )
             if ( std::ranges::find( types, type ) == types.end() )
                 types.push_back( type );
-        SerializeForms( *this, std::move( types ) );
+        SerializeForms( *this, types );
         Vector<std::uint32_t> hashes( requests.hashes.begin(), requests.hashes.end() );
         std::ranges::sort( hashes );
         return SerializeNeeded( *this, hashes );
     }
     const std::int64_t begin = m_stream.Tell();
     SkipValue();
-    SerializeForms( *this, {} );
+    requests.missing = SerializeForms( *this, {} );
     Vector<std::uint32_t> hashes;
     SerializeNeeded( *this, hashes );
     requests.hashes.insert( hashes.begin(), hashes.end() );
     const std::int64_t end = m_stream.Tell();
     m_stream.Seek( begin, SeekOrigin::Start );
-    serializeValues();
+    {
+        std::optional<SalvageScope> whole; // takes less time, where all types are there
+        if ( requests.missing.empty() )
+            whole.emplace( *this, false );
+        serializeValues();
+    }
     m_stream.Seek( end, SeekOrigin::Start );
+    for ( const SavedForm& saved : requests.missing )
+        if ( !GetTypeRegistry().FindTypeByName( saved.name ) && m_lostTypes.insert( saved.name ).second )
+            LogLostType( saved.name );
 }
 
 void BinarySerializer::OnAsked( const char* name, const Type* type, PointerKind kind )
@@ -251,6 +274,8 @@ void BinarySerializer::OnAsked( const char* name, const Type* type, PointerKind 
         if ( IsLoading() && m_requests->hashes.count( hash ) == 0 )
             Fail( StringFormat(
                 "`%s` is not what was saved here: the code that stores it has changed", name ) );
+        if ( const SavedForm* const saved = type ? m_requests->FindMissing( type->GetHash() ) : nullptr )
+            CheckForm( *this, *type, *saved );
         if ( !IsLoading() && m_requests->hashes.insert( hash ).second && type )
             m_requests->types.push_back( type );
         recent = hash;
@@ -264,7 +289,7 @@ UtfString BinarySerializer::GetPlace() const
     for ( const Block& block : m_blocks )
         if ( block.name != cInline )
             place += UtfString( block.name ) + ".";
-    return place + StringFormat( "byte %lld", static_cast<long long>( m_stream.Tell() ) );
+    return place + StringFormat( "byte [%lld]", static_cast<long long>( m_stream.Tell() ) );
 }
 
 } // namespace Vorl

@@ -6,6 +6,7 @@
 #include <vorl/base/UnorderedMap.h>
 #include <vorl/io/MemoryStream.h>
 #include <vorl/serialization/SerializationArchive.h>
+#include <vorl/serialization/StoredForm.h>
 
 namespace Vorl
 {
@@ -47,12 +48,16 @@ protected:
 private:
     class RequestsScope;
 
-    /// What code asks for in the innermost SerializeChecked.
+    /// What code asks for in the innermost SerializeChecked, and what only the data tells of.
     struct Requests
     {
         UnorderedSet<std::uint32_t> hashes; ///< of each value with the one before it
-        Vector<const Type*> types;
+        Vector<const Type*> types; ///< while writing: of those values, and of objects behind pointers
+        UnorderedSet<const Type*> objectTypes;
         std::array<std::uint32_t, 64> recent{}; ///< some of the hashes, each where its lowest bits say
+        Vector<SavedForm> missing; ///< while reading: of the types that were not there when it began
+
+        const SavedForm* FindMissing( TypeHash type ) const;
     };
 
     struct Block
@@ -73,6 +78,7 @@ private:
     MemoryStream& m_stream;
     SmallVector<Block, 16> m_blocks;
     Requests* m_requests = nullptr;
+    UnorderedSet<UtfString> m_lostTypes; ///< their names, each of which has been told
 };
 
 } // namespace Vorl

@@ -1,5 +1,7 @@
 #include <vorl/serialization/SerializationArchive.h>
 
+#include <algorithm>
+
 #include <vorl/report/Message.h>
 #include <vorl/report/Report.h>
 #include <vorl/serialization/SerializerCustomizer.h>
@@ -7,27 +9,38 @@
 namespace Vorl
 {
 
-/// Reports what the call throws, unless a call inside it has done so, and goes back to where it began.
-template<class Call>
-bool SerializationArchive::Guard( Call call, bool passOn )
+namespace
 {
-    const int openValues = m_openValues;
-    const int nestingDepth = m_nestingDepth;
-    try
+
+/// The same for all elements of a container.
+std::uint32_t HashWithoutPositions( UtfStringView message )
+{
+    std::uint32_t hash = StringHash::cEmptyText;
+    bool isInPosition = false;
+    for ( const char letter : message )
     {
-        return call();
+        isInPosition = letter == '[' || ( isInPosition && letter != ']' );
+        if ( !isInPosition )
+            hash = ( hash ^ std::uint8_t( letter ) ) * 16777619u;
     }
-    catch ( SerializeException& exception )
-    {
-        while ( m_openValues > openValues )
-            EndValue( "" );
-        m_nestingDepth = nestingDepth;
-        if ( !std::exchange( exception.isReported, true ) )
-            Assert( exception.what() );
-        if ( passOn && m_nestingDepth > 0 )
-            throw;
-        return false;
-    }
+    return hash;
+}
+
+} // namespace
+
+void SerializationArchive::Recover( SerializeException& exception, int openValues, int nestingDepth )
+{
+    while ( m_openValues > openValues )
+        EndValue( "" );
+    m_nestingDepth = nestingDepth;
+    if ( std::exchange( exception.isReported, true ) )
+        return;
+    ++m_failureCount;
+    const std::uint32_t hash = HashWithoutPositions( exception.what() );
+    if ( std::ranges::find( m_reported, hash ) != m_reported.end() )
+        return;
+    m_reported.push_back( hash );
+    Assert( exception.what() );
 }
 
 bool SerializationArchive::SerializeNamedValue(
@@ -105,9 +118,11 @@ void SerializationArchive::EndValue( const char* )
     CloseValue();
 }
 
-void SerializationArchive::Fail( UtfStringView message ) const
+void SerializationArchive::Fail( UtfStringView message, bool isPassed ) const
 {
-    throw SerializeException( GetPlace() + ": " + message );
+    SerializeException exception( GetPlace() + ": " + message );
+    exception.isPassed = isPassed;
+    throw exception;
 }
 
 } // namespace Vorl

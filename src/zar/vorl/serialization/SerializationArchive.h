@@ -25,8 +25,8 @@ class SeekableStream;
 ///
 /// Every call answers whether a value was written or read. One that is not there is no fault: the object
 /// stays as it was. One that cannot be read stays as it was too, is reported once with its place, and ends the
-/// reading of the values around it; what was read before stays read. What a text says of an object
-/// that nobody asks for is logged.
+/// reading of the values around it, but for those in a SalvageScope; what was read before stays read. What a text
+/// says of an object that nobody asks for is logged.
 class SerializationArchive
 {
 public:
@@ -134,8 +134,9 @@ public:
     /// How many values around the current call are being written or read.
     int GetNestingDepth() const { return m_nestingDepth; }
 
-    /// Ends the reading or writing of the current value, with the place added to the message.
-    [[noreturn]] void Fail( UtfStringView message ) const;
+    /// Ends the reading or writing of the current value, with the place added to the message. An archive that has
+    /// passed over what it could not read can go on behind it, even if it is no text.
+    [[noreturn]] void Fail( UtfStringView message, bool isPassed = false ) const;
 
 protected:
     explicit SerializationArchive( Mode mode )
@@ -180,6 +181,7 @@ protected:
 
 private:
     friend class AskerScope;
+    friend class SalvageScope;
     friend class SerializerCustomizer;
 
     template<class T>
@@ -189,8 +191,10 @@ private:
         return type;
     }
 
+    /// Reports what the call throws, and goes back to where it began. Then it throws it on, or answers false.
     template<class Call>
     bool Guard( Call call, bool passOn );
+    void Recover( SerializeException& exception, int openValues, int nestingDepth );
 
     void Ask( const char* name, const Type* type, PointerKind kind = PT_VALUE )
     {
@@ -204,6 +208,9 @@ private:
     const Mode m_mode;
     int m_nestingDepth = 0;
     int m_openValues = 0;
+    bool m_salvages = false;
+    int m_failureCount = 0;
+    Vector<std::uint32_t> m_reported; ///< hashes of the failures that were told
 };
 
 /// While it lives, an archive is asked by code that stores more than descriptions tell. See SerializeChecked.
@@ -226,5 +233,52 @@ private:
     SerializationArchive& m_archive;
     const SerializationArchive::Asker m_outer;
 };
+
+/// While it lives, what cannot be read no longer ends the values around it: the archive passes over the innermost
+/// field, element or named value, and goes on with the next. So a saved game keeps all that has not changed since.
+/// Bytes can go on only where the type of an object is gone; other changes in them are refused before they are read.
+class SalvageScope
+{
+public:
+    /// One that does not salvage stands inside another, around values that are worth nothing by halves.
+    explicit SalvageScope( SerializationArchive& archive, bool salvages = true )
+        : m_archive( archive )
+        , m_outer( std::exchange( archive.m_salvages, salvages ) )
+        , m_failureCount( archive.m_failureCount )
+    {
+    }
+
+    ~SalvageScope() { m_archive.m_salvages = m_outer; }
+
+    SalvageScope( const SalvageScope& ) = delete;
+    SalvageScope& operator=( const SalvageScope& ) = delete;
+
+    /// Whether all could be read so far.
+    bool IsWhole() const { return m_archive.m_failureCount == m_failureCount; }
+
+private:
+    SerializationArchive& m_archive;
+    const bool m_outer;
+    const int m_failureCount;
+};
+
+template<class Call>
+bool SerializationArchive::Guard( Call call, bool passOn )
+{
+    const int openValues = m_openValues;
+    const int nestingDepth = m_nestingDepth;
+    try
+    {
+        return call();
+    }
+    catch ( SerializeException& exception )
+    {
+        Recover( exception, openValues, nestingDepth );
+        const bool goesOn = m_salvages && ( exception.isPassed || IsText() );
+        if ( passOn && m_nestingDepth > 0 && !goesOn )
+            throw;
+        return false;
+    }
+}
 
 } // namespace Vorl

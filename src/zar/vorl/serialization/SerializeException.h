@@ -20,6 +20,7 @@ public:
     const char* what() const noexcept override { return m_message.c_str(); }
 
     bool isReported = false; ///< an archive has done so; those around it need not
+    bool isPassed = false;   ///< the archive stands behind what it could not read, and can go on
 
 private:
     UtfString m_message;

@@ -9,6 +9,7 @@ namespace Vorl
 /// For a value that what follows depends on: where it is missing, the archive fails instead of going on.
 inline void SerializeNeeded( SerializationArchive& archive, const Type& type, const char* name, void* value )
 {
+    const SalvageScope whole( archive, false );
     if ( !archive.SerializeNamedValue( type, name, value ) )
         archive.Fail( UtfString( "no `" ) + name + "`" );
 }
@@ -25,7 +26,8 @@ inline bool SerializeNext( SerializationArchive& archive, const Type& type, void
 {
     if ( !archive.IsText() )
     {
-        SerializeNeeded( archive, type, type.GetName(), object );
+        if ( !archive.SerializeNamedValue( type, type.GetName(), object ) )
+            archive.Fail( UtfString( "no `" ) + type.GetName() + "`" );
         return true;
     }
     const auto serialize = [&]

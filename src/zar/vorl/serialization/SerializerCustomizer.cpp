@@ -1,7 +1,9 @@
 #include <vorl/serialization/SerializerCustomizer.h>
 
 #include <algorithm>
+#include <mutex>
 
+#include <vorl/base/Map.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/reflection/Attribute.h>
 #include <vorl/reflection/ContainerAccessor.h>
@@ -44,6 +46,17 @@ UtfString DescribeKey( const Type& type, void* element )
     else if ( IsPlain( *named.type ) )
         PodToText( text, *named.type, named.value );
     return text;
+}
+
+/// Tells once of a struct that only code stores, as nobody else can notice that it is missing.
+void ReportUnfiled( const Type& type )
+{
+    static std::mutex s_mutex;
+    static FlatSet<const Type*> s_told;
+    const std::lock_guard lock( s_mutex );
+    if ( s_told.insert( &type ).second )
+        Assert( Message( "ERROR: nothing of `", type.GetName(),
+            "` is stored, since nobody filed it: name it in FileTypes" ) );
 }
 
 } // namespace
@@ -111,8 +124,33 @@ void SerializerCustomizer::SerializeContent( const Type& type, const char* name,
         WriteContainer( type, object );
 }
 
+/// A field of an object whose `part` is the `level` that declares it.
+[[gnu::always_inline]] inline void SerializerCustomizer::SerializeField(
+    const Type& type, const Type& level, const Field& field, void* part )
+{
+    if ( !field.IsStored() )
+        return;
+    // A text may give an inline field an entry all the same.
+    const bool isInline = field.GetFlags() & FF_INLINE && !m_archive.HasValue( field.GetName() );
+    const char* const name = isInline ? SerializationArchive::cInline : field.GetName();
+    void* const storage = field.GetStorage( part );
+    const CustomSerializer serializer = field.GetCustomSerializer();
+    if ( !serializer )
+    {
+        if ( Serialize( *field.GetType(), name, storage, field.GetHolding() ) && m_archive.IsLoading() &&
+             m_archive.IsText() )
+            LogUnknownChoice( type, level, field, storage );
+    }
+    else if ( !CallSerializer( serializer, *field.GetType(), name, storage, name ) )
+        m_archive.Fail(
+            StringFormat( "Custom serialization function has failed, field name: %s, type name: %s",
+                field.GetName(), type.GetName() ) );
+}
+
 void SerializerCustomizer::SerializeFields( const Type& type, void* object )
 {
+    if ( !type.IsDescribed() && !m_archive.IsLoading() )
+        ReportUnfiled( type );
     for ( const Type* level = &type; level; level = level->GetBaseType() )
     {
         void* const part = type.ToBase( object, *level );
@@ -121,27 +159,37 @@ void SerializerCustomizer::SerializeFields( const Type& type, void* object )
              CallSerializer(
                  level->GetCustomSerializer(), *level, level->GetName(), part, m_archive.cInline ) )
             return;
-        for ( const auto& [key, field] : level->GetFields() )
-        {
-            if ( !field.IsStored() )
-                continue;
-            // A text may give an inline field an entry all the same.
-            const bool isInline = field.GetFlags() & FF_INLINE && !m_archive.HasValue( field.GetName() );
-            const char* const name = isInline ? SerializationArchive::cInline : field.GetName();
-            void* const storage = field.GetStorage( part );
-            const CustomSerializer serializer = field.GetCustomSerializer();
-            if ( !serializer )
-            {
-                if ( Serialize( *field.GetType(), name, storage, field.GetHolding() ) &&
-                     m_archive.IsLoading() && m_archive.IsText() )
-                    LogUnknownChoice( type, *level, field, storage );
-            }
-            else if ( !CallSerializer( serializer, *field.GetType(), name, storage, name ) )
-                m_archive.Fail(
-                    StringFormat( "Custom serialization function has failed, field name: %s, type name: %s",
-                        field.GetName(), type.GetName() ) );
-        }
+        if ( m_archive.m_salvages )
+            SalvageFields( type, *level, part );
+        else
+            for ( const auto& [key, field] : level->GetFields() )
+                SerializeField( type, *level, field, part );
     }
+}
+
+/// Goes on behind a field that cannot be read.
+void SerializerCustomizer::SalvageFields( const Type& type, const Type& level, void* part )
+{
+    const Type::FieldTable& fields = level.GetFields();
+    // Half a pair is worth nothing, and with half its key an entry would stand for another.
+    if ( type.GetFacts().describeWhenMade )
+    {
+        for ( const auto& [key, field] : fields )
+        {
+            const SalvageScope scope( m_archive, !( field.GetFlags() & FF_NEEDED ) );
+            SerializeField( type, level, field, part );
+        }
+        return;
+    }
+    auto next = fields.begin();
+    const auto serializeRest = [&]
+    {
+        while ( next != fields.end() )
+            SerializeField( type, level, ( next++ )->second, part );
+        return true;
+    };
+    while ( next != fields.end() )
+        m_archive.Guard( serializeRest, true );
 }
 
 /// A text may say a number that stands for nothing. What objects have of their own does, even if no editor offers it.
@@ -211,7 +259,11 @@ void SerializerCustomizer::ReadPointer(
         return holding.own( storage, nullptr );
     }
     if ( !objectType->HasBase( &type ) || !objectType->GetOperations().constructible )
+    {
+        if ( m_archive.IsText() )
+            m_archive.SkipValue();
         m_archive.Fail( StringFormat( "a `%s` cannot be a `%s`", objectType->GetName(), type.GetName() ) );
+    }
     ReflectedPtr object = CreateObject( *objectType );
     SerializePointee( *objectType, object.get(), hasOwnEntry );
     holding.own( storage, objectType->ToBase( object.release(), type ) );
@@ -256,8 +308,20 @@ void SerializerCustomizer::ReadContainer( const Type& type, void* container )
     try
     {
         accessor.Clear( container );
-        for ( std::uint32_t count = m_archive.SerializeElementCount( 0 ); count; --count )
-            ReadElement( accessor, container );
+        std::uint32_t count = m_archive.SerializeElementCount( 0 );
+        const auto readRest = [&]
+        {
+            while ( count > 0 )
+            {
+                --count;
+                ReadElement( accessor, container );
+            }
+            return true;
+        };
+        if ( !m_archive.m_salvages || accessor.IsVariant() ) // which is worth nothing without its element
+            readRest();
+        while ( count > 0 )
+            m_archive.Guard( readRest, true );
     }
     catch ( ... )
     {
@@ -292,7 +356,7 @@ void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void*
     }
     catch ( ... )
     {
-        accessor.InsertElement( container, element, valueType );
+        accessor.DropElement( container, element );
         throw;
     }
     const UtfString key = hasKey && m_archive.IsText() ? DescribeKey( *valueType, element ) : UtfString();

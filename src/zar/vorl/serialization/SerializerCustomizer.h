@@ -27,6 +27,8 @@ private:
     bool CallSerializer(
         CustomSerializer serializer, const Type& type, const char* name, void* storage, const char* ownName );
     void SerializeContent( const Type& type, const char* name, void* object );
+    void SerializeField( const Type& type, const Type& level, const Field& field, void* part );
+    void SalvageFields( const Type& type, const Type& level, void* part );
     void LogUnknownChoice( const Type& type, const Type& level, const Field& field, const void* value ) const;
     void WritePointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );
     void ReadPointer( const Type& type, void* storage, const Holding& holding, bool hasOwnEntry );

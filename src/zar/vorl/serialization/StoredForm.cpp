@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numeric>
 
-#include <vorl/base/ArrayView.h>
 #include <vorl/base/SmallVector.h>
 #include <vorl/base/StringFormat.h>
 #include <vorl/base/UnorderedMap.h>
@@ -75,40 +74,23 @@ Vector<std::uint32_t> HashEnumerators( const Type& type )
     return hashes;
 }
 
-/// Fails unless a type still has the form that it had, and all the values; new ones do no harm.
-void CheckForm( SerializationArchive& archive, const Type& type, std::uint32_t form,
-    ArrayView<const std::uint32_t> enumerators )
+/// Enumerations change without their owners. And a container is made when it is first asked for, which may come late
+/// where this is read: its parts stand for it.
+Vector<const Type*> FindCheckedTypes( const Vector<const Type*>& types )
 {
-    const Vector<std::uint32_t> present = HashEnumerators( type );
-    const auto isPresent = [&]( std::uint32_t enumerator )
-    { return std::ranges::find( present, enumerator ) != present.end(); };
-    if ( form != HashStoredForm( type ) || !std::ranges::all_of( enumerators, isPresent ) )
-        archive.Fail( StringFormat( "the %s of `%s` have changed since this was saved",
-            enumerators.empty() ? "fields" : "values", type.GetName() ) );
-}
-
-/// Objects of derived types may stand in fields, too. And enumerations change without their owners.
-void AddWhatMayStandInFields( Vector<const Type*>& types )
-{
-    const Vector<const Type*> all = GetTypeRegistry().GetTypes();
-    UnorderedSet<const Type*> known( types.begin(), types.end() );
-    for ( std::size_t i = 0; i < types.size(); ++i ) // which grows
+    Vector<const Type*> checked;
+    UnorderedSet<const Type*> known;
+    for ( const Type* const type : types )
     {
         FormHash hash;
-        hash.Add( *types[i] );
-        for ( const Type* const base : hash.GetSeen() )
-        {
-            const bool hasDerived = base->IsSelfAware() && base->GetFlags() & TF_HAS_DERIVED;
-            if ( !( hasDerived || !base->GetEnumInfo().m_values.empty() ) || !known.insert( base ).second )
-                continue;
-            if ( !hasDerived )
-                types.push_back( base );
-            else
-                for ( const Type* const type : all )
-                    if ( type != base && type->HasBase( base ) && known.insert( type ).second )
-                        types.push_back( type );
-        }
+        hash.Add( *type );
+        for ( const Type* const part : hash.GetSeen() ) // itself first
+            if ( part->IsFiled() &&
+                 ( part == type || !type->IsFiled() || !part->GetEnumInfo().m_values.empty() ) &&
+                 known.insert( part ).second )
+                checked.push_back( part );
     }
+    return checked;
 }
 
 } // namespace
@@ -120,15 +102,23 @@ std::uint32_t HashStoredForm( const Type& type )
     return hash.Get();
 }
 
-void SerializeForms( SerializationArchive& archive, Vector<const Type*> types )
+void CheckForm( SerializationArchive& archive, const Type& type, const SavedForm& saved )
 {
-    if ( !types.empty() )
-        AddWhatMayStandInFields( types );
+    const Vector<std::uint32_t> present = HashEnumerators( type );
+    const auto isPresent = [&]( std::uint32_t enumerator )
+    { return std::ranges::find( present, enumerator ) != present.end(); };
+    if ( saved.hash != HashStoredForm( type ) || !std::ranges::all_of( saved.enumerators, isPresent ) )
+        archive.Fail( StringFormat( "the %s of `%s` have changed since this was saved",
+            saved.enumerators.empty() ? "fields" : "values", type.GetName() ) );
+}
+
+Vector<SavedForm> SerializeForms( SerializationArchive& archive, const Vector<const Type*>& types )
+{
     Vector<UtfString> names;
     Vector<std::uint32_t> forms;
     Vector<std::uint32_t> enumeratorCounts;
     Vector<std::uint32_t> enumerators; // of all types, one after the other
-    for ( const Type* const type : types )
+    for ( const Type* const type : FindCheckedTypes( types ) )
     {
         const Vector<std::uint32_t> own = HashEnumerators( *type );
         names.push_back( type->GetName() );
@@ -144,12 +134,19 @@ void SerializeForms( SerializationArchive& archive, Vector<const Type*> types )
          std::accumulate( enumeratorCounts.begin(), enumeratorCounts.end(), std::uint64_t( 0 ) ) !=
              enumerators.size() )
         archive.Fail( "a type without a form" );
+    Vector<SavedForm> missing;
+    if ( !archive.IsLoading() )
+        return missing;
     const std::uint32_t* own = enumerators.data();
     for ( std::size_t i = 0; i < names.size(); own += enumeratorCounts[i++] )
-        if ( const Type* const type = GetTypeRegistry().FindTypeByName( names[i] ) )
-            CheckForm( archive, *type, forms[i], { own, enumeratorCounts[i] } );
+    {
+        SavedForm saved{ std::move( names[i] ), forms[i], { own, own + enumeratorCounts[i] } };
+        if ( const Type* const type = GetTypeRegistry().FindTypeByName( saved.name ) )
+            CheckForm( archive, *type, saved );
         else
-            LogLostType( names[i] );
+            missing.push_back( std::move( saved ) );
+    }
+    return missing;
 }
 
 void LogLostType( UtfStringView name )

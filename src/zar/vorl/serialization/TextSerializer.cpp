@@ -286,16 +286,21 @@ const Type* TextSerializer::SerializeElementType( const Type* type )
         return nullptr;
     type = GetTypeRegistry().FindTypeByName( next->first );
     if ( !type )
+    {
+        SkipValue();
         Fail( StringFormat( "Can not find amorphic type: `%s`", next->first.c_str() ) );
+    }
     return type;
 }
 
 void TextSerializer::ExpectElement( const Type& type )
 {
     const Child* const next = Peek();
-    if ( !next || next->first != type.GetName() )
-        Fail( StringFormat(
-            "`%s` where a `%s` belongs", next ? next->first.c_str() : "nothing", type.GetName() ) );
+    if ( next && next->first == type.GetName() )
+        return;
+    SkipValue();
+    Fail(
+        StringFormat( "`%s` where a `%s` belongs", next ? next->first.c_str() : "nothing", type.GetName() ) );
 }
 
 void TextSerializer::LogUnknown( const Type& type )

@@ -132,7 +132,15 @@ bool SerializeHolder( Archive& archive, TypeInstanceHolder& holder )
         return true;
     }
     if ( !holderType || !holderType->GetOperations().constructible )
-        archive.Fail( StringFormat( "no type for a value has the hash %u", std::uint32_t( hash ) ) );
+    {
+        const auto fail = [&]
+        { archive.Fail( StringFormat( "no type for a value has the hash %u", std::uint32_t( hash ) ) ); };
+        if ( archive.IsText() || !archive.IsLoading() )
+            fail();
+        // It may be a container, which nobody has asked for in this run. The holder's entry ends behind it.
+        archive.TrySerialize( fail, false );
+        return true;
+    }
     if ( !archive.IsLoading() )
         return archive.SerializeNamedValue( *holderType, holderType->GetName(), holder.Get().value );
     ReflectedPtr value = CreateObject( *holderType );
@@ -171,8 +179,7 @@ bool SerializeEntries( Archive& archive, const char* name, const Database& sourc
                 key = name;
             }
             T value = archive.IsLoading() ? T() : *source.Find<T>( key );
-            archive.Serialize( key.c_str(), value );
-            if ( archive.IsLoading() )
+            if ( archive.Serialize( key.c_str(), value ) && archive.IsLoading() )
                 target.Set( key, std::move( value ) );
         }
     }
