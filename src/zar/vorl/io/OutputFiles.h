@@ -23,10 +23,13 @@ public:
     }
 
     /// Writes the files beside those that they replace, which stay whole until all are on the disk. Throws
-    /// std::runtime_error with the reason when that fails, and leaves nothing behind.
+    /// std::runtime_error with the reason when that fails, and leaves nothing behind. What a run that was killed
+    /// has left of the same files goes, too.
     void Write();
 
 private:
+    void RemoveAbandonedDrafts() const;
+
     struct File
     {
         std::string path;
