@@ -252,6 +252,18 @@ TEST_F( SpawningTest, WhoRemovesAComponentThatIsDescribedLearnsTheRightName )
                                            "`TransformComponent`, which the base does not have" } );
 }
 
+TEST_F( SpawningTest, ARemovedComponentOfATypeThatIsGoneIsToldOnce )
+{
+    Write( "of_old", Unfold( "EntityBlueprint { removed_components { TypeHash 12345; TypeHash Lost } "
+                             "components { Points } }" ) );
+    reports.TakeLines();
+    for ( int i = 0; i < 2; ++i )
+        EXPECT_EQ( GetPoints( SpawnFromBlueprint( world, "of_old", place ) ), 100 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( testing::HasSubstr( "`Lost` is no TypeHash" ) ) );
+    EXPECT_THAT(
+        reports.TakeLines(), testing::Contains( testing::HasSubstr( "the type 12345" ) ).Times( 1 ) );
+}
+
 TEST_F( SpawningTest, PackedEntitiesCanBeSpawnedAgain )
 {
     const Entity ent = SpawnFromBlueprint( world, blueprint, place );

@@ -134,6 +134,14 @@ bool SerializeChildren(
     return true;
 }
 
+/// A file may name a type that the game no longer has. That is told, and all else in it counts.
+bool SerializeRemoved( SerializationArchive& archive, FlatSet<TypeHash>& removed, const char* name )
+{
+    const SalvageScope salvage( archive, archive.IsLoading() );
+    archive.Serialize( name, removed );
+    return true;
+}
+
 /// As the name of the first one. Reading finds the blueprint without loading it.
 bool SerializeBases( SerializationArchive& archive, Vector<SharedPtr<EntityBlueprint>>& bases )
 {
@@ -188,7 +196,7 @@ void EntityTemplate::Describe( TypeBuilder<EntityTemplate>& type )
 {
     type.Field( "components", &EntityTemplate::m_components );
     type.Field( "children", &EntityTemplate::m_children ).Serializer<&SerializeChildren>();
-    type.Field( "removed_components", &EntityTemplate::m_removedComponents );
+    type.Field( "removed_components", &EntityTemplate::m_removedComponents ).Serializer<&SerializeRemoved>();
     type.Field( "base_blueprints", &EntityTemplate::m_baseBlueprints ).Serializer<&SerializeBases>();
 }
 

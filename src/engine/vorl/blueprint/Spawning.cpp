@@ -119,6 +119,9 @@ private:
     /// To remove a component leaves a description of it, and the other way round. What no base has is a slip.
     void CheckRemoval( TypeHash removed, const Vector<TypeHash>& left ) const
     {
+        if ( !GetTypeRegistry().FindType( removed ) )
+            return TellOnce( GetOrigin(), "`removed_components` names the type ", std::uint32_t( removed ),
+                ", which does not exist" );
         const auto getComponentId = [this]( TypeHash type )
         {
             const FuncPack* const pack = m_packs.FindPack( type );
