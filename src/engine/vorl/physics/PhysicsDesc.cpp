@@ -49,7 +49,8 @@ void PhysicsObjectDesc::Describe( TypeBuilder<PhysicsObjectDesc>& type )
     type.Field( "linear_damping", &Desc::linear_damping );
     type.Field( "angular_damping", &Desc::angular_damping );
     type.Field( "sleep_threshold", &Desc::sleep_threshold )
-        .Attribute<DescriptionAttribute>( "half the square of the speed below which it comes to rest, also in mid-air; 0 is the usual one" );
+        .Attribute<DescriptionAttribute>( "half the square of the speed below which it comes to rest, also "
+                                          "in mid-air; 0 is the usual one" );
     type.Field( "min_velocity_iteration_count", &Desc::min_velocity_iteration_count );
     type.Field( "min_position_iteration_count", &Desc::min_position_iteration_count );
     type.Field( "dominance", &Desc::dominance );
