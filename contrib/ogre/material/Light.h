@@ -33,6 +33,15 @@ struct Light
     LightType type = LightType::Point;
     bool isShadowCaster = false;
     Math::Transform transform;
+
+    /// It shines where things there look.
+    void Place( const Math::Transform& place )
+    {
+        transform = place;
+        position = place.position;
+        orientation = place.GetGaze();
+        direction = place.GetForward();
+    }
 };
 
 } // namespace Vorl

@@ -62,6 +62,15 @@ TEST_F( DecalPlacing, IsAsFlatOnASlantedWallAsOnTheGround )
         }
 }
 
+TEST_F( DecalPlacing, BelowWhatIsMirroredIsAbove )
+{
+    AddBlock( { 0, 1.5f, 0 }, { 4, 1, 4 } );
+    const DecalComponent request{ .blueprint = sign, .always_up = false };
+    EXPECT_FALSE( world.Shoot( request, {} ).IsValid() );
+    const Entity mark = world.Shoot( request, { .scale = { 1, -1, 1 } } );
+    EXPECT_THAT( world.GetPlace( mark ).position, IsAt( 0, 0.5, 0, 1e-3 ) );
+}
+
 TEST_F( DecalPlacing, NeedsThreeHitsOnTheWorld )
 {
     // The outer rays are 0.57 from the middle, 45 degrees apart.

@@ -121,6 +121,24 @@ TEST_F( SimpleMovementTest, MissilesTurnTowardsWhatIsInTheirWindow )
         }
 }
 
+TEST_F( SimpleMovementTest, MissilesBelowAMirroredParentFlyToTheirTarget )
+{
+    for ( const Math::Vector3& scale :
+        { Math::Vector3( -1, 1, 1 ), { 1, -1, 1 }, { 1, 1, -1 }, { -1, -1, 1 }, Math::Vector3( -1 ) } )
+        for ( const float own : { 1, -1 } )
+        {
+            const auto tilt = Math::Quaternion::FromAxis( { 0, 0, 1 }, Math::Degree{ 70 } );
+            const Math::Transform launcher{ TurnAboutY( 40 ) * tilt, { 3, 4, 5 }, scale };
+            const Entity missile = SpawnMoving( "SimpleHomingMovement",
+                "angle_speed 90\ncurrent_speed 5\nmax_speed 5", { .scale = { own, 1, 1 } } );
+            world.AttachToParent( missile, Spawn( launcher ) );
+            const Math::Vector3 aim = launcher.TransformPoint( { 10 * own, 2, 3 } );
+            MovementOf<SimpleHomingMovement>( missile ).target = Spawn( { .position = aim } );
+            Run( 21, 0.1f );
+            EXPECT_LT( ( PlaceOf( missile ) - aim ).Length(), 1 ) << scale.x << scale.y << scale.z << own;
+        }
+}
+
 TEST_F( SimpleMovementTest, MissilesAimAtTheBodyAndForgetTheDead )
 {
     const auto ball = MakeShared<PhysicsSphereShape>();

@@ -66,6 +66,27 @@ TEST_F( Blending, HalfWayBetweenTwoStatesEverythingIsHalfWay )
     EXPECT_THAT( frame->cameras[0].view.position, IsAt( Vector3( 0, 4, 0 ) ) );
 }
 
+TEST_F( Blending, UnderAMirroredParentLightsAndCamerasLookWhereTheirMirrorImagesDo )
+{
+    const Entity lamp =
+        Spawn( LightComponent{ { .type = LightType::Spot, .range = 30, .isShadowCaster = true } } );
+    const Math::Transform slanted{ Math::Quaternion::FromAxis( { 0.6f, 0, 0.8f }, Math::Degree{ 50 } ) };
+    for ( const Vector3& scale : { Vector3( 1 ), { -1, 1, 1 }, { 1, -1, 1 }, { 1, 1, -1 }, { -1, -1, 1 },
+              { 1, -1, -1 }, { -1, 1, -1 }, Vector3( -1 ) } )
+    {
+        const Math::Transform parent{
+            Math::Quaternion::FromAxis( { 0, 0.6f, 0.8f }, Math::Degree{ 70 } ), {}, scale };
+        GetPlace( camera ) = GetPlace( lamp ) = Math::Transform::Combine( parent, slanted );
+        StepHalfWay();
+        StepHalfWay();
+        const Vector3 ahead = parent.TransformPoint( slanted.TransformPoint( { 1, 0, 0 } ) );
+        const CameraSceneInfo& info = frame->cameras[0];
+        EXPECT_THAT( info.lights[0].direction, IsAt( ahead ) );
+        for ( const CameraView& view : { info.view, info.shadowViews[0].view } )
+            EXPECT_THAT( RotateVector( view.orientation, { 0, 0, -1 } ), IsAt( ahead ) );
+    }
+}
+
 TEST_F( Blending, BonesAreBlendedUnlessTheSkeletonHasChanged )
 {
     const Entity ent = AddBox();

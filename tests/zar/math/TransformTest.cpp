@@ -52,6 +52,23 @@ TEST( Transform, UnderAMirroredParentEverythingIsItsMirrorImage )
     }
 }
 
+TEST( Transform, WhatIsMirroredLooksWhereItsMirrorImageDoes )
+{
+    for ( const Vector3& scale :
+        { Vector3( 1 ), { -1, 1, 1 }, { 1, -1, 1 }, { 1, 1, -1 }, { -1, -1, 1 }, Vector3( -1 ) } )
+    {
+        const Transform parent{ cTurn, {}, scale };
+        const Transform child = Transform::Combine( parent, { cChild.orientation * cTurn } );
+        EXPECT_PRED2( Near, child.GetForward(), child.TransformPoint( { 1, 0, 0 } ) );
+        EXPECT_PRED2(
+            Near, RotateVector( child.GetGaze(), { 0, 1, 0 } ), child.TransformPoint( { 0, scale.y, 0 } ) );
+
+        Transform turned = parent;
+        turned.LookAlong( cPoint );
+        EXPECT_PRED2( Near, turned.GetForward(), cPoint.Normalized() );
+    }
+}
+
 TEST( Transform, ReportsAParentWithoutSize )
 {
     ReportRecorder reports;

@@ -51,7 +51,7 @@ constexpr Math::Quaternion GetCameraNodeCorrection()
 /// Where the node of a camera goes for an entity at that place.
 constexpr Math::Transform ToCameraNodeTransform( Math::Transform transform )
 {
-    transform.orientation = transform.orientation * GetCameraNodeCorrection();
+    transform.orientation = transform.GetGaze() * GetCameraNodeCorrection();
     return transform;
 }
 

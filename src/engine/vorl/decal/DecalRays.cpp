@@ -25,14 +25,14 @@ static constexpr std::size_t cRaysPerBatch = cRaysPerDecal * cDecalsPerBatch;
 static constexpr std::size_t cLeastKeptBatches = 6;
 
 /// A decal with its rays, which start a little above the place: one in the middle, and eight around it in its plane.
-static DecalSystem::DecalStruct AimDecal(
-    const Vector3& place, const Math::Quaternion& orientation, const Vector3& size )
+static DecalSystem::DecalStruct AimDecal( const Math::Transform& place, const Vector3& size )
 {
     const ProfilerScope zone( "DecalSystem::RecalulateDecal" );
     constexpr float cSpread = 0.4f;
-    const Vector3 down = RotateVector( orientation, { 0, -1, 0 } ).Normalized();
-    const Vector3 origin = place - down * ( size.y / 3 );
-    const Vector3 spread = RotateVector( orientation, Vector3( size.x, 0, size.z ) * cSpread );
+    const float below = place.scale.y < 0 ? 1 : -1; // in a mirror it is above
+    const Vector3 down = RotateVector( place.orientation, { 0, below, 0 } ).Normalized();
+    const Vector3 origin = place.position - down * ( size.y / 3 );
+    const Vector3 spread = RotateVector( place.orientation, Vector3( size.x, 0, size.z ) * cSpread );
 
     DecalSystem::DecalStruct decal;
     decal.normal = -down;
@@ -115,7 +115,7 @@ void DecalSystem::SpawnDecal( Entity ent )
         return Assert( Message( "A decal `", request->blueprint.GetString(),
             "` is dropped: the y of its scale sets the length of its rays, and is ", size.y ) );
     DecalStruct& decal = m_decalsToCreate.emplace_back(
-        AimDecal( place.position, request->always_up ? Math::Quaternion() : place.orientation, size ) );
+        AimDecal( request->always_up ? Math::Transform{ .position = place.position } : place, size ) );
     decal.m_bp = request->blueprint;
     if ( request->blueprint.IsEmpty() )
         decal.ent = ent;

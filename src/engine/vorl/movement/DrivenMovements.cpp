@@ -54,8 +54,8 @@ void SimpleHomingMovement::TurnTowards(
     const Math::Vector3& aim, const Math::Transform& space, Math::Transform& local, float dt ) const
 {
     using Math::Quaternion;
-    const Math::Transform place = Math::Transform::Combine( space, local );
-    const Math::Vector3 forward = RotateVector( place.orientation, { 1, 0, 0 } ).Normalized();
+    Math::Transform place = Math::Transform::Combine( space, local );
+    const Math::Vector3 forward = place.GetForward().Normalized();
     const Math::Vector3 way = aim - place.position;
     if ( !( way.Length() > Math::cLengthEpsilon ) )
         return;
@@ -65,9 +65,9 @@ void SimpleHomingMovement::TurnTowards(
 
     constexpr float cRadiansPerDegree = 0.017453294f;
     const float share = angle_speed * cRadiansPerDegree * dt / std::acos( std::clamp( cosine, -1.0f, 1.0f ) );
-    const Quaternion turned = Quaternion::Slerp( Quaternion::FromDirection( forward ),
-        Quaternion::FromDirection( way ), std::max( 0.0f, std::min( share, 1.0f ) ) );
-    local.orientation = Mirror( space.orientation.Conjugate() * turned, space.scale );
+    place.SetGaze( Quaternion::Slerp( Quaternion::FromDirection( forward ), Quaternion::FromDirection( way ),
+        std::max( 0.0f, std::min( share, 1.0f ) ) ) );
+    local.orientation = Mirror( space.orientation.Conjugate() * place.orientation, space.scale );
 }
 
 template<class Movement>

@@ -24,10 +24,7 @@ void BlendLight( const CameraSceneInfo& olderCamera, Light& light, float weight 
     const Light* const older = FindSameLight( olderCamera.lights, light, std::identity() );
     if ( !older )
         return;
-    light.transform = Math::Transform::Blend( older->transform, light.transform, weight );
-    light.position = light.transform.position;
-    light.orientation = light.transform.orientation;
-    light.direction = RotateVector( light.orientation, { 1, 0, 0 } );
+    light.Place( Math::Transform::Blend( older->transform, light.transform, weight ) );
     light.colour = older->colour * ( 1 - weight ) + light.colour * weight;
     for ( const auto number : { &Light::range, &Light::size, &Light::attenuationBias, &Light::outerAngle,
               &Light::spotScale, &Light::spotOffset } )

@@ -21,10 +21,7 @@ void LightComponent::FillLight( const Math::Transform& transform, Light& light )
     const float scale = isDirectional ? 1 : std::max( { sizes.x, sizes.y, sizes.z } );
     light.index = std::int32_t( entity.GetId() );
     light.isActive = desc.isActive;
-    light.transform = transform;
-    light.position = transform.position;
-    light.orientation = transform.orientation;
-    light.direction = RotateVector( transform.orientation, { 1, 0, 0 } );
+    light.Place( transform );
     light.colour = desc.color * std::max( desc.factor, 0.0f ); // the last step of a fade may lead below
     light.range = desc.range * scale;
     light.size = desc.size * scale;

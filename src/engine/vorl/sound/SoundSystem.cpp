@@ -168,7 +168,7 @@ void SoundSystem::UpdateListeners( SoundLibrary& library )
             ears.lastPos = place.world.position;
             if ( ears.active )
                 m_earshot.listeners.push_back(
-                    { ears.lastPos, ears.alwaysForward ? Math::Quaternion() : place.world.orientation } );
+                    { ears.lastPos, ears.alwaysForward ? Math::Quaternion() : place.world.GetGaze() } );
         } );
     // A world without ears leaves those of another alone.
     if ( std::exchange( m_hasListeners, !m_earshot.listeners.empty() ) || m_hasListeners )

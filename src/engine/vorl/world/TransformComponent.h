@@ -17,10 +17,10 @@ struct TransformComponent
     Math::Transform local;
     Math::Transform world;
 
-    /// Entities look along their X axis.
-    Math::Vector3 GetForward() const { return RotateVector( local.orientation, { 1, 0, 0 } ); }
+    /// Entities look along their X axis, and the other way where that is mirrored.
+    Math::Vector3 GetForward() const { return local.GetForward(); }
 
-    Math::Vector3 GetWorldForward() const { return RotateVector( world.orientation, { 1, 0, 0 } ); }
+    Math::Vector3 GetWorldForward() const { return world.GetForward(); }
 
     static void Describe( TypeBuilder<TransformComponent>& type );
 };

@@ -51,10 +51,9 @@ void Transform::LookAlong( const Vector3& direction, const Vector3& up )
     const Vector3 side = Cross( x, up );
     const Vector3 z = side.Length() < 0.001f ? Perpendicular( x ) : side.Normalized();
     const Matrix3 m = Matrix3::FromColumns( x, Cross( z, x ).Normalized(), z );
-    if ( m.Determinant() > 0.95f )
-        orientation = Quaternion::FromRotationMatrix( m );
-    else
-        Assert( "m.Determinant( ) > 0.95f" );
+    if ( !( m.Determinant() > 0.95f ) )
+        return Assert( "m.Determinant( ) > 0.95f" );
+    SetGaze( Quaternion::FromRotationMatrix( m ) );
 }
 
 } // namespace Vorl::Math

@@ -62,8 +62,25 @@ struct Transform
         return RotateVector( orientation.Conjugate(), point - position );
     }
 
-    /// Turns the X axis along a direction and the Y axis as far towards `up` as that allows. A direction of
-    /// length 0 is reported and changes nothing.
+    /// How something here looks: along the X axis of this rotation, as lights, cameras and ears do. That is the
+    /// orientation, but where the scale mirrors X, it looks the other way: with half a turn about Y.
+    constexpr Quaternion GetGaze() const
+    {
+        constexpr Quaternion cHalfTurnAboutY( 0, 0, 1, 0 );
+        return scale.x < 0 ? orientation * cHalfTurnAboutY : orientation;
+    }
+
+    constexpr void SetGaze( const Quaternion& gaze )
+    {
+        orientation = gaze;
+        orientation = GetGaze(); // half a turn more undoes one
+    }
+
+    /// Where it looks.
+    constexpr Vector3 GetForward() const { return RotateVector( GetGaze(), { 1, 0, 0 } ); }
+
+    /// Lets it look along a direction, with Y as far towards `up` as that allows. A direction of length 0 is
+    /// reported and changes nothing.
     void LookAlong( const Vector3& direction, const Vector3& up = { 0, 1, 0 } );
 
 private:
