@@ -134,12 +134,35 @@ TEST_F( Fountain, ItsDropsAreDrawnAsQuadsWhereTheEntityIs )
 
 TEST_F( Fountain, IsSeenUnderAMirroredParent )
 {
-    Spawn( "fountain", { .position = { 20, 0, 0 }, .scale = { -1, -1, 1 } } );
-    Run( 20 );
-    const std::vector<BillboardVertex> corners = RecordCorners();
-    ASSERT_FALSE( corners.empty() );
-    EXPECT_EQ( corners[3].corner - corners[0].corner, Math::Vector2( 0.1f, -0.2f ) );
-    EXPECT_LT( corners[0].centre.y, -1 ) << "it flows down";
+    for ( const bool hasOwnSpeed : { false, true } )
+    {
+        const Entity ent = Spawn( "fountain", { .position = { 20, 0, 0 }, .scale = { -1, -1, 1 } } );
+        if ( hasOwnSpeed )
+            world.GetComponent<ParticleComponent>( ent )->SetCustomParameter(
+                "scale_velocity", std::array{ 1.0f } );
+        Run( 20 );
+        const std::vector<BillboardVertex> corners = RecordCorners();
+        ASSERT_FALSE( corners.empty() );
+        EXPECT_EQ( corners[3].corner - corners[0].corner, Math::Vector2( 0.1f, -0.2f ) );
+        EXPECT_LT( corners[0].centre.y, -1 ) << "it flows down";
+        world.RemoveEntity( ent );
+        Run( 60 );
+    }
+}
+
+TEST_F( Fountain, IsAsDetailedAsTheNearestOfItsCamerasWants )
+{
+    WriteVariant( "near", "fade_out 1", "fade_out 1\nlod_distances 100" );
+    Spawn( "near", { .position = { 9, 0, 0 } } );
+    const Entity other = world.CreateEntity();
+    world.AddComponent( other, TransformComponent() );
+    world.AddComponent( other, CameraComponent( { .name = "other" } ) );
+    for ( const float distance : { -30, 5 } )
+    {
+        world.GetComponent<TransformComponent>( other )->world.position.x = distance;
+        Run( 20 );
+        EXPECT_THAT( Record(), SizeIs( 1 ) ) << distance;
+    }
 }
 
 TEST_F( Fountain, LeavesNoTrailWhereItWentUnseen )

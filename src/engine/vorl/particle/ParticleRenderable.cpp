@@ -116,16 +116,20 @@ void ParticleRenderable::ApplyParameters()
 {
     const std::span<const float> multiplier = GetCustomParameter( GraphicsKeys::cEmissionMultiplier );
     m_system->setEmissionMultiplier( multiplier.empty() ? 1 : multiplier[0] );
-    if ( const std::span<const float> velocity = GetCustomParameter( GraphicsKeys::cScaleVelocity );
-         !velocity.empty() )
+    const ParticleCore::SystemDefinition& definition = m_parent->GetDefinition();
+    const Math::Vector3 scale = m_scale * definition.scale;
+    const std::span<const float> velocity = GetCustomParameter( GraphicsKeys::cScaleVelocity );
+    if ( !velocity.empty() )
         m_system->setScaleVelocity( velocity[0] );
-    else if ( g_enableParticleScaling.Get() )
+    if ( velocity.empty() && g_enableParticleScaling.Get() )
     {
-        const ParticleCore::SystemDefinition& definition = m_parent->GetDefinition();
         const Math::Vector3 size = Max( m_scale, -m_scale );
         m_system->setScaleVelocity( std::max( { size.x, size.y, size.z } ) * definition.scaleVelocity );
-        m_system->setScale( m_scale * definition.scale );
+        m_system->setScale( scale );
     }
+    else // it keeps its size, but is mirrored all the same
+        m_system->setScale( Math::Vector3::Zip( m_system->scale, scale,
+            []( float own, float wanted ) { return std::copysign( own, wanted ); } ) );
 }
 
 void ParticleRenderable::Update( const FrameBlendInfo& frame )
@@ -140,6 +144,10 @@ void ParticleRenderable::Update( const FrameBlendInfo& frame )
         m_system->start();
         passed = std::chrono::duration<float>( m_playedFor + std::min( frame.timeStep, cLongestFirstStep ) );
     }
+    // The last one decides on the level of detail: the nearest, as in a split screen each player sees it.
+    std::ranges::sort( m_cameras, std::greater(),
+        [this]( const ParticleCore::CameraInfo& camera )
+        { return ( camera.position - m_position ).Length(); } );
     for ( const ParticleCore::CameraInfo& camera : m_cameras )
         m_system->notifyCamera( camera );
     m_system->advance( passed.count() );
