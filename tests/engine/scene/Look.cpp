@@ -1,5 +1,7 @@
 #include <engine/scene/SceneTest.h>
 
+#include <OgreTexture.h>
+
 #include <contrib/ogre/material/SharedParameters.h>
 #include <vorl/material/GpuProgramPlugin.h>
 #include <vorl/material/Texture.h>
@@ -33,6 +35,31 @@ TEST_F( Look, ReachesTheSharedConstantsWhenItHasChanged )
     EXPECT_THAT( bloom(), ElementsAre( 0, 0, 0, 0 ) );
     EXPECT_THAT( FindSharedParameters( "debug_pbr_shared_params" )->GetNamedConstant( "cDebugGbufferParams" ),
         ElementsAre( 0, 1, 0, 0 ) );
+}
+
+TEST_F( Look, PicturesOfTheSkyThatComeLateOrAreEditedAreShown )
+{
+    const auto writePicture = []( std::uint32_t edge )
+    {
+        const std::uint32_t header[32] = { 0x20534444, 124, 0x100F, edge, edge, edge * 4, 0, 0, 0, 0, 0, 0, 0,
+            0, 0, 0, 0, 0, 0, 32, 0x41, 0, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000, 0x1000 };
+        WriteData( "dawn.dds", std::string( reinterpret_cast<const char*>( header ), sizeof( header ) ) +
+                                   std::string( edge * edge * 4, 0 ) );
+    };
+    const auto getEdge = [&]
+    {
+        Step();
+        const SharedPtr<Texture>& texture = frame->textures.at( "skybox" );
+        return texture->GetName() == "dawn.dds" ? texture->GetOgreTexture()->getWidth() : 0;
+    };
+    params.desc.skybox.environment = "dawn.dds";
+    EXPECT_EQ( getEdge(), 0u );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "dawn.dds" ) ) );
+    for ( const std::uint32_t edge : { 4, 8 } )
+    {
+        writePicture( edge );
+        EXPECT_TRUE( Eventually( [&] { return getEdge() == edge; } ) );
+    }
 }
 
 TEST_F( Look, FogComesBackWhenItsSwitchIsCleared )

@@ -104,6 +104,11 @@ public:
     /// Null removes the name.
     void SetGlobalTexture( UtfStringView name, SharedPtr<Texture> texture );
 
+    /// That whose pictures are among the global textures, if there has been any.
+    const Optional<SkyboxParams>& GetSkybox() const { return m_skybox; }
+
+    void SetSkybox( const SkyboxParams& skybox ) { m_skybox = skybox; }
+
 private:
     std::array<Vector<SynchronizableRenderable*>, RT_COUNT> m_renderableGroupVec;
     GraphicsCommandBuffer m_commands;
@@ -114,6 +119,7 @@ private:
     std::atomic<Status> m_status = Status::Running;
     UniquePtr<LightTester> m_lightTester;
     FogParams m_fog;
+    Optional<SkyboxParams> m_skybox;
     GlobalTextures m_globalTextures;
 
     mutable std::mutex m_mutex; ///< guards what follows

@@ -9,6 +9,7 @@
 #include <vorl/platform/Thread.h>
 #include <vorl/reflection/TypeBuilder.h>
 #include <vorl/report/Report.h>
+#include <vorl/resource/ResourceManager.h>
 #include <vorl/scene/CameraComponent.h>
 #include <vorl/scene/FrameChunks.h>
 #include <vorl/scene/LightComponent.h>
@@ -72,6 +73,7 @@ struct GraphicsSynchronizeSystem::Parts
     SceneSearch search;
     Vector<const RenderableComponent*> unseen;
     Vector<FrameNode> unseenNodes;
+    std::uint32_t changeCount = 0; ///< the resource manager's in the last frame
     bool isLackOfCameraTold = false;
     FlushThread flushThread; // the last, so that it ends first
 };
@@ -154,6 +156,9 @@ void GraphicsSynchronizeSystem::ApplyChanges()
     const ProfilerScope zone( "GraphicsSynchronizeSystem:Update" );
     m_parts->attachments.AttachWaiting();
     m_parts->replacements.Apply( GetWorld() );
+    if ( const std::uint32_t count = ResourceManager::GetChangeCount();
+         std::exchange( m_parts->changeCount, count ) != count )
+        m_scene->GetCommandBuffer().Emplace<RefreshSkyboxGraphicsCmd>();
     GetWorld().Visit<SceneParamsComponent>(
         [this]( Entity, SceneParamsComponent& params ) { params.RequestSceneUniformsUpdate( *m_scene ); } );
 }

@@ -72,6 +72,18 @@ void BindTexture( GraphicsScene& scene, const char* slot, const UtfString& name,
     scene.SetGlobalTexture( slot, texture ? texture : resources.Load<Texture>( fallback ) );
 }
 
+void BindSkybox( GraphicsScene& scene, const SkyboxParams& sky )
+{
+    BindTexture( scene, "skybox_brdf", g_skyboxBrdfTexture.Get(), g_skyboxBrdfTexture.DefaultToString(),
+        Texture::cErrorName );
+    const SkyboxParams defaults;
+    const auto bindCube = [&]( const char* slot, UtfString SkyboxParams::*name )
+    { BindTexture( scene, slot, sky.*name, defaults.*name, Texture::cErrorCubeName ); };
+    bindCube( "skybox_diffuse", &SkyboxParams::diffuse );
+    bindCube( "skybox_specular", &SkyboxParams::specular );
+    bindCube( "skybox", &SkyboxParams::environment );
+}
+
 } // namespace
 
 void UpdateSceneUniformsGraphicsCmd::Execute( GraphicsScene& scene ) const
@@ -83,15 +95,14 @@ void UpdateSceneUniformsGraphicsCmd::Execute( GraphicsScene& scene ) const
         fog.density = 0;
     scene.SetFogParams( fog );
 
-    BindTexture( scene, "skybox_brdf", g_skyboxBrdfTexture.Get(), g_skyboxBrdfTexture.DefaultToString(),
-        Texture::cErrorName );
-    const SkyboxParams& sky = desc.skybox;
-    const SkyboxParams defaults;
-    const auto bindCube = [&]( const char* slot, UtfString SkyboxParams::*name )
-    { BindTexture( scene, slot, sky.*name, defaults.*name, Texture::cErrorCubeName ); };
-    bindCube( "skybox_diffuse", &SkyboxParams::diffuse );
-    bindCube( "skybox_specular", &SkyboxParams::specular );
-    bindCube( "skybox", &SkyboxParams::environment );
+    BindSkybox( scene, desc.skybox );
+    scene.SetSkybox( desc.skybox );
+}
+
+void RefreshSkyboxGraphicsCmd::Execute( GraphicsScene& scene ) const
+{
+    if ( const Optional<SkyboxParams>& sky = scene.GetSkybox() )
+        BindSkybox( scene, *sky );
 }
 
 void SceneParamsComponent::RequestSceneUniformsUpdate( GraphicsScene& scene )

@@ -39,4 +39,10 @@ struct UpdateSceneUniformsGraphicsCmd
     void Execute( GraphicsScene& scene ) const;
 };
 
+/// Brings the textures of the sky up to date: a picture may have been edited, or have come late.
+struct RefreshSkyboxGraphicsCmd
+{
+    void Execute( GraphicsScene& scene ) const;
+};
+
 } // namespace Vorl
