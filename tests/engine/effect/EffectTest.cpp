@@ -178,7 +178,9 @@ TEST_F( Effects, ADelayedOneComesWhereItsOwnerIsOrWasLast )
     reports.TakeLines();
     world.RemoveEntity( The( "b" ) );
     Run();
-    EXPECT_THAT( reports.TakeLines(), IsEmpty() ) << "nobody asks for the owner that has gone";
+    // That a blueprint has been loaded may be told late.
+    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::StartsWith( "Loaded " ) ) )
+        << "nobody asks for the owner that has gone";
 }
 
 TEST_F( Effects, ManyOwnersThatGoAtOnceLeaveEachItsOwn )
@@ -361,6 +363,22 @@ TEST_F( Effects, ADescriptionThatReplacesAnotherStartsAnew )
         EXPECT_THAT( EffectsOf( car ), ElementsAre( "b" ) );
         world.RemoveEntity( car );
     }
+}
+
+TEST_F( Effects, ADescriptionThatReplacesAnotherLeavesWhatIsInTheWorldAlone )
+{
+    AddBlueprints( { { "wreck", "EffectDesc { Effect { blueprint c } }" } } );
+    const Entity car = Describe( "Effect { blueprint a; spawn 1 } Effect { blueprint b }" );
+    Run();
+    InstantiateBlueprint( world, car, GetBlueprint( "wreck" ) );
+    Run();
+    EXPECT_THAT( EffectsOf( car ), ElementsAre( "a", "c" ) );
+
+    InstantiateBlueprint( world, car, GetBlueprint( "wreck" ) );
+    world.RemoveEntity( car );
+    Run();
+    EXPECT_THAT( FindAll( world, "a" ), SizeIs( 1 ) );
+    EXPECT_EQ( world.GetEntityCount(), 1u );
 }
 
 TEST_F( Effects, ACopyHasItsOwn )

@@ -226,7 +226,7 @@ void EffectSystem::SettleRequests( Entity owner )
     for ( const RemoveOrDetachEffectRequest& request : m_removeRequests )
         if ( isItsRemoval( request ) )
         {
-            removeLater( EndEffects( owner, {}, request.blueprint, request.attachment ) );
+            removeLater( EndEffects( request ) );
             if ( request.type == RequestType::Restart )
                 ScheduleStart( owner );
         }
@@ -274,6 +274,15 @@ Vector<Entity> EffectSystem::EndEffects(
                    filter.Matches( waiting.group, waiting.blueprint.GetStringHash(), waiting.attachment );
         } );
     return filter.FindLiving( GetWorld(), owner );
+}
+
+Vector<Entity> EffectSystem::EndEffects( const RemoveOrDetachEffectRequest& request )
+{
+    Vector<Entity> ended = EndEffects( request.parent, {}, request.blueprint, request.attachment );
+    if ( request.type == RequestType::Restart )
+        EraseIf(
+            ended, [&]( Entity effect ) { return GetWorld().GetParentEntity( effect ) != request.parent; } );
+    return ended;
 }
 
 void EffectSystem::DetachEffects( const RemoveOrDetachEffectRequest& request )

@@ -130,7 +130,8 @@ void EffectSystem::WorkOff( const Vector<Entity>& newcomers )
             DetachEffects( request );
         else
         {
-            RemoveEffects( request.parent, {}, request.blueprint, request.attachment );
+            for ( const Entity effect : EndEffects( request ) )
+                GetWorld().RemoveEntity( effect );
             if ( request.type == RequestType::Restart )
                 ScheduleStart( request.parent );
         }

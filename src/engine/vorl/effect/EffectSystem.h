@@ -49,7 +49,7 @@ public:
         static void Describe( TypeBuilder<SpawnOrAttachEffectRequest>& type );
     };
 
-    /// Restart removes all, and starts what the description says by now.
+    /// Restart removes all but those that have been left in the world, and starts what the description says by now.
     struct RemoveOrDetachEffectRequest
     {
         RequestType type = RequestType::Remove;
@@ -116,6 +116,7 @@ private:
     SpawnOrAttachEffectRequest& Schedule( Entity owner, StringHash group, const Effect& effect );
     /// Drops those that wait, and returns the living ones for the caller to remove.
     Vector<Entity> EndEffects( Entity owner, StringHash group, IdString blueprint, StringHash attachment );
+    Vector<Entity> EndEffects( const RemoveOrDetachEffectRequest& request );
     /// Has an entity start anew whose description has been replaced.
     void NoteDescription( Entity owner );
     bool IsAlwaysUp( const SpawnOrAttachEffectRequest& request );
