@@ -256,6 +256,8 @@ TEST_F( StateMachines, AStateThatThrowsStopsNoOtherAndIsToldOnce )
             testing::UnorderedElementsAre( "The state 'walk' failed: " + std::string( error ),
                 "The state 'swim' failed: " + std::string( error ) ) );
     }
+    world.GetComponent<StateMachineComponent>( ents[1] )->machine->SetCurrentState( 99 );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( "There is no state with the id 99" ) );
     for ( const Entity ent : { ents[0], ents[2] } )
         EXPECT_EQ( dynamic_cast<NotingState&>(
                        *world.GetComponent<StateMachineComponent>( ent )->machine->GetState( 7 ) )

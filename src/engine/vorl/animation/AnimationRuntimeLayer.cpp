@@ -215,7 +215,9 @@ void AnimationRuntimeLayer::ShowMarkers()
 {
     m_markers.clear();
     for ( const MarkerEvent& marker : GetPose().markerEvents )
-        if ( std::ranges::count( *marker.shownBy, this ) == 0 )
+        if ( !marker.shownBy ) // passed by this layer
+            m_markers.push_back( marker );
+        else if ( std::ranges::count( *marker.shownBy, this ) == 0 )
         {
             marker.shownBy->push_back( this );
             m_markers.push_back( marker );
@@ -223,6 +225,14 @@ void AnimationRuntimeLayer::ShowMarkers()
         else if ( const auto twin = std::ranges::find( m_markers, marker.shownBy, &MarkerEvent::shownBy );
                   twin != m_markers.end() )
             twin->isEmitted &= marker.isEmitted;
+}
+
+const MarkerEvents& AnimationRuntimeLayer::ShareMarkers() const
+{
+    for ( MarkerEvent& marker : m_markers )
+        if ( !marker.shownBy )
+            ( marker.shownBy = MakeShared<MarkerEvent::Layers>() )->push_back( this );
+    return m_markers;
 }
 
 void AnimationRuntimeLayer::PutOnto( BoneTransforms& pose ) const

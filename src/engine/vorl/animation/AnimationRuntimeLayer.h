@@ -32,8 +32,8 @@ public:
         return m_states.size() == 1 ? m_states[0]->pose : m_blended;
     }
 
-    /// Those of the pose that the layer had not shown before.
-    const MarkerEvents& GetMarkers() const { return m_markers; }
+    /// Those of the pose that the layer had not shown before, for another layer to show.
+    const MarkerEvents& ShareMarkers() const;
 
     /// The entity's value, else that of the declaration, else none.
     EvalValue GetParam( StringHash name );
@@ -85,7 +85,7 @@ private:
     int m_computationCount = 0;     ///< of parameters, for the first of those
     Vector<std::int16_t> m_bones;   ///< that it concerns
     SkeletonAnimablePose m_blended; ///< while several states show
-    MarkerEvents m_markers;
+    mutable MarkerEvents m_markers; ///< most are never shared, and so need no list of who shows them
     bool m_isRestoring = false;
 };
 

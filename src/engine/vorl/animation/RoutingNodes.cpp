@@ -131,7 +131,7 @@ struct AnimationPoseReferenceNode : SelfAware<AnimationPoseReferenceNode, Animat
         if ( !other || other == state.layer )
             return ReportFault( "it refers to no other layer" );
         state.pose = other->GetPose();
-        state.pose.markerEvents = other->GetMarkers();
+        state.pose.markerEvents = other->ShareMarkers();
         for ( MarkerEvent& marker : state.pose.markerEvents )
             marker.isEmitted |= other->GetDefinition().emitMarkerEvents;
     }

@@ -12,13 +12,14 @@ class AnimationRuntimeLayer;
 /// A marker that was passed while a pose was made.
 struct MarkerEvent
 {
+    using Layers = SmallVector<const AnimationRuntimeLayer*, 4>;
+
     UtfString trackName;
     UtfString markerName;
     UtfString stateName;
     bool isEmitted = false; ///< by the layer from which the pose was taken over
-    /// The layers that have shown it. Its copies share them, as layers can take it over from each other.
-    SharedPtr<SmallVector<const AnimationRuntimeLayer*, 4>> shownBy =
-        MakeShared<SmallVector<const AnimationRuntimeLayer*, 4>>();
+    /// The layers that have shown it, once another takes it over. Its copies share them, as it can come round again.
+    SharedPtr<Layers> shownBy;
 };
 
 using MarkerEvents = SmallVector<MarkerEvent, 2>;

@@ -86,8 +86,8 @@ public:
     /// Serves exit, enter and execute, each once. A state executes from the update after its entry.
     void Update( float seconds );
 
-    /// The one that is being served, or that has thrown; else null.
-    const State* GetServedState() const { return m_served; }
+    /// For who catches what an update throws: the state that it comes from. It lives until the next update.
+    const State* TakeFailedState() { return std::exchange( m_served, nullptr ); }
 
     static void Describe( TypeBuilder<StateMachine>& type );
 

@@ -164,7 +164,7 @@ void StateMachineSystem::UpdateInCode( StateMachine& machine, float seconds )
     }
     catch ( const std::exception& exception )
     {
-        const State* const state = machine.GetServedState();
+        const State* const state = machine.TakeFailedState();
         const UtfString name = state ? state->name : UtfString();
         FlatSet<StringHash>& told =
             m_toldErrors[StringHash( Message( state ? typeid( *state ).name() : "", name ).View() )];
