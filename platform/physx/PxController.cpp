@@ -45,6 +45,14 @@ PxVec3 Flatten( const PxVec3& v )
     return { v.x, 0, v.z };
 }
 
+/// From its centre down to the ground that it stands on.
+float GetFootOffset( const PxControllerDesc& desc )
+{
+    const auto* capsule = desc.geometry.get<PxCapsuleGeometry>();
+    return desc.contactOffset + ( capsule ? capsule->halfHeight + capsule->radius
+                                          : desc.geometry.get<PxBoxGeometry>()->halfExtents.y );
+}
+
 /// What is left of a way, from obstacle to obstacle.
 struct Way
 {
@@ -126,6 +134,48 @@ struct Walk
         return hit;
     }
 
+    /// How far it may rise until its head, brought along a way first, meets something.
+    float FindHeadroom( const PxVec3& way, float height ) const
+    {
+        PxControllerDesc part = *desc;
+        std::vector<PxControllerShapeHit> partHits;
+        Walk head = *this;
+        head.desc = &part;
+        head.hits = &partHits;
+        if ( const auto* capsule = desc->geometry.get<PxCapsuleGeometry>() )
+        {
+            part.geometry = PxSphereGeometry{ capsule->radius };
+            head.position.y += capsule->halfHeight;
+        }
+        else
+        {
+            const PxVec3& half = desc->geometry.get<PxBoxGeometry>()->halfExtents;
+            const float thin = std::min( half.y, cSlack );
+            part.geometry = PxBoxGeometry{ { half.x, thin, half.z } };
+            head.position.y += half.y - thin;
+        }
+        head.Slide( way );
+        const float before = head.position.y;
+        PxVec3 up = cUp * height;
+        head.Advance( up );
+        return head.position.y - before;
+    }
+
+    /// Up from ground that is inside it. The shortest way out of one triangle may lead into the next, and so nowhere.
+    bool RiseFromGround()
+    {
+        const float margin = std::max( desc->contactOffset, cProbe );
+        const float height = GetFootOffset( *desc ) + margin; // the ground may be just where its centre is
+        PxHitBuffer found;
+        scene->raycast( position + cUp * margin, -cUp, height, found, 0, filter );
+        const PxQueryHit& ground = found.block;
+        const float depth = height - ground.distance;
+        if ( !found.hasBlock || ground.distance <= 0 || ground.normal.y <= cGraze || depth <= margin )
+            return false;
+        position.y += FindHeadroom( {}, depth );
+        return true;
+    }
+
     /// Out of what it was put into, or what has moved into it, but through nothing else.
     void Recover()
     {
@@ -134,6 +184,8 @@ struct Walk
             const auto hit = Sweep( {}, 0, 0 );
             if ( !hit || hit->distance > -cSlack )
                 break;
+            if ( i == 0 && RiseFromGround() )
+                continue;
             Slide( hit->normal * -hit->distance ); // what leans over it also presses it against the ground
         }
         // It has not gone there by itself.
@@ -227,11 +279,11 @@ struct Walk
 
     /// Takes another way from where it began: over a step, to ground that is no higher than so. False, and nothing
     /// changes, if that leads no farther, or not up though it has to.
-    bool Climb( const Walk& start, const PxVec3& way, float fall, float highest, bool hasToRise )
+    bool Climb( const Walk& start, const PxVec3& way, float rise, float fall, float highest, bool hasToRise )
     {
         const auto hitsBefore = std::ssize( *hits );
         Walk over = start;
-        over.Rise( desc->stepOffset );
+        over.Rise( rise );
         const PxVec3 aside = Flatten( over.position - start.position ); // from what leans over
         over.flags = 0;
         over.Slide( way );
@@ -306,9 +358,7 @@ void PxController::release()
 
 float PxController::getFootOffset() const
 {
-    const auto* capsule = m_desc.geometry.get<PxCapsuleGeometry>();
-    return m_desc.contactOffset + ( capsule ? capsule->halfHeight + capsule->radius
-                                            : m_desc.geometry.get<PxBoxGeometry>()->halfExtents.y );
+    return GetFootOffset( m_desc );
 }
 
 void PxController::setPosition( const PxVec3& position, float ledge )
@@ -360,15 +410,24 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     {
         const float ground = start.position.y - getFootOffset() + std::max( m_ledge, 0.f ),
                     highest = m_desc.climbsEasily ? PxMaxExtent : ground + m_desc.stepOffset + cSlack;
-        const auto climb = [&]( const PxVec3& way, bool hasToRise )
-        { return walk.Climb( start, way, fall, highest, hasToRise ); };
-        // On level ground it would go to and fro in a corner.
-        const auto climbAlong = [&]( const PxVec3& wall )
-        { return climb( side - wall * side.dot( wall ), true ); };
-        hasClimbed = climb( side, false );
-        // Lifted, it may lean over a wall beside the steps, and come down on that.
-        if ( !hasClimbed && !walk.otherWall.isZero() )
-            hasClimbed = climbAlong( walk.wall ) || climbAlong( walk.otherWall );
+        const auto climb = [&]( float rise )
+        {
+            // On level ground it would go to and fro in a corner.
+            const auto climbAlong = [&]( const PxVec3& wall )
+            { return walk.Climb( start, side - wall * side.dot( wall ), rise, fall, highest, true ); };
+            if ( walk.Climb( start, side, rise, fall, highest, false ) )
+                return true;
+            // Lifted, it may lean over a wall beside the steps, and come down on that.
+            return !walk.otherWall.isZero() && ( climbAlong( walk.wall ) || climbAlong( walk.otherWall ) );
+        };
+        hasClimbed = climb( m_desc.stepOffset );
+        // The round end of a capsule leads it under a lintel. A box has to rise less, and only where that gives room.
+        if ( !hasClimbed && m_desc.geometry.get<PxBoxGeometry>() )
+        {
+            const PxVec3 under = side + side.getNormalized() * m_desc.contactOffset;
+            const float room = start.FindHeadroom( under, m_desc.stepOffset ) - cSlack;
+            hasClimbed = room > 0 && room < m_desc.stepOffset - 2 * cSlack && climb( room );
+        }
     }
     const bool keepsGround = m_ledge >= 0 && displacement.y <= 0 && m_desc.stepOffset > fall;
     if ( !hasClimbed && !( keepsGround && walk.Settle() ) )

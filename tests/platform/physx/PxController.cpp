@@ -146,6 +146,22 @@ TEST_P( Controller, StopsAtTheSlopeLimitAndSlidesDownBeyondIt )
     EXPECT_LT( Walk( {}, 300 ).y, 0.01f );
 }
 
+TEST_P( Controller, StepsOverTheSillOfALowDoor )
+{
+    for ( const float sill : { 0.1f, 0.15f, 0.2f, 0.3f } )
+    {
+        PxRigidActor* const frame[] = { AddBlock( { 3, sill - 1, 0 }, { 0.2f, 1, 5 } ),
+            AddBlock( { 3, sill + 2.1f + 1, 0 }, { 0.2f, 1, 5 } ) };
+        for ( const int moves : { 100, 400 } )
+        {
+            walker->setPosition( { 0, 1, 0 } );
+            EXPECT_THAT( Walk( { 8, 0, 0 }, moves ), IsAt( { 8, 0, 0 }, 0.3f ) ) << sill << ' ' << moves;
+        }
+        for ( PxRigidActor* part : frame )
+            part->release();
+    }
+}
+
 TEST_P( Controller, PassesLowDoorsAndLeavesWhatItIsPutInto )
 {
     AddBlock( { 3, 3.05f, 0 }, { 1, 1, 5 } );
