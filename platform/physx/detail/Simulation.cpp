@@ -273,11 +273,23 @@ void Simulation::StopAtObstacles( Body& body ) const
         if ( !( length > solid.GetSlowWay() ) )
             continue;
         const PxGeometryHolder sphere = PxSphereGeometry{ solid.innerRadius * cSweptRadius };
-        PxHitBuffer hits;
-        m_tree.Sweep( { sphere, { from } }, way / length, length, hits,
-            PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
+        const auto sweep = [&]( const PxVec3& all )
+        {
+            PxHitBuffer hits;
+            m_tree.Sweep( { sphere, { from } }, all.getNormalized(), all.magnitude(), hits,
+                PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
+            return hits;
+        };
+        const PxHitBuffer hits = sweep( way );
         // What only grazes is left to the contacts.
-        if ( hits.hasBlock && -way.dot( hits.block.normal ) > solid.innerRadius * ( 1 - cSweptRadius ) )
+        const float depth = -way.dot( hits.block.normal );
+        if ( !hits.hasBlock || !( depth > solid.innerRadius * ( 1 - cSweptRadius ) ) )
+            continue;
+        // What it touches already it may pass along, or it would stay there for ever.
+        const PxVec3 aside = hits.block.normal * depth;
+        if ( hits.block.distance <= 0 && !sweep( way + aside ).hasBlock )
+            pose.p += aside;
+        else
             pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
     }
     if ( pose != body.reached )

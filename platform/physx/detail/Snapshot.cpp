@@ -126,6 +126,20 @@ void VisitManifolds( World& world, const auto& visit )
 
 void RestoreContacts( World& world, std::span<const ContactRecord> contacts )
 {
+    // Some of the pairs had moved apart since their contacts were found, and may meet again before the next search.
+    std::vector<Body*> bodies;
+    for ( int i = 0; i < world.getNumCollisionObjects(); ++i )
+        bodies.push_back( static_cast<Body*>( world.getCollisionObjectArray()[i] ) );
+    std::ranges::sort( bodies, {}, &Body::name );
+    const auto find = [&]( std::uint64_t name )
+    {
+        const auto found = std::ranges::lower_bound( bodies, name, {}, &Body::name );
+        return found != bodies.end() && ( *found )->name == name ? *found : nullptr;
+    };
+    for ( const ContactRecord& record : contacts )
+        if ( Body* a = find( record.manifold[0] ), *b = find( record.manifold[1] ); a && b && a->Meets( *b ) )
+            world.pairs.addOverlappingPair( a->getBroadphaseHandle(), b->getBroadphaseHandle() );
+
     // Only the search for contacts makes manifolds.
     world.FindContacts( true );
     VisitManifolds( world,

@@ -26,9 +26,10 @@ void CombineMaterialsByMean()
 /// row, a few may have all the contacts.
 constexpr std::size_t cBodyChunk = 128, cPairChunk = 8, cSearchChunk = 8;
 
-/// Contacts last over smaller gaps at least. Bullet goes by the size of the body, but the smallest also fall by some
-/// millimetres in a step.
-constexpr btScalar cLeastRange = 5e-3f;
+/// Contacts last over smaller gaps at least. Bullet goes by the size of the body, but small ones also fall by some
+/// millimetres in a step. It also takes contacts no farther apart for one: the range of the smallest is stretched only so
+/// far, and that of balls not at all, which have one contact with each triangle and would fall through the next.
+constexpr btScalar cLeastRange = 5e-3f, cMostStretch = 4;
 
 /// What `Prepare` notes about a body.
 enum : std::uint8_t
@@ -101,9 +102,13 @@ thread_local Spare* Spare::current = nullptr;
 btPersistentManifold* Dispatcher::getNewManifold( const btCollisionObject* a, const btCollisionObject* b )
 {
     const auto getRange = []( const btCollisionObject& object )
-    { return object.getCollisionShape()->getContactBreakingThreshold( gContactBreakingThreshold ); };
-    return new btPersistentManifold( a, b, 0,
-        std::max( std::min( getRange( *a ), getRange( *b ) ), cLeastRange ),
+    {
+        const btCollisionShape& shape = *object.getCollisionShape();
+        const btScalar range = shape.getContactBreakingThreshold( gContactBreakingThreshold );
+        const bool isBall = shape.getShapeType() == SPHERE_SHAPE_PROXYTYPE;
+        return isBall ? range : std::max( range, std::min( range * cMostStretch, cLeastRange ) );
+    };
+    return new btPersistentManifold( a, b, 0, std::min( getRange( *a ), getRange( *b ) ),
         std::min( a->getContactProcessingThreshold(), b->getContactProcessingThreshold() ) );
 }
 
@@ -227,7 +232,7 @@ void World::FindPairs( std::span<Body* const> bodies )
             pairs.addOverlappingPair( finder.proxy, other );
 }
 
-void World::FindContacts( bool amongSleepers )
+void World::FindContacts( bool amongAll )
 {
     btBroadphasePair* const first = pairs.getOverlappingPairArrayPtr();
     const auto count = std::size_t( pairs.getNumOverlappingPairs() );
@@ -245,12 +250,13 @@ void World::FindContacts( bool amongSleepers )
             btManifoldArray manifolds;
             const std::size_t end = std::min( ( part + 1 ) * cPairChunk, count );
             for ( std::size_t i = part * cPairChunk; i < end; ++i )
-                if ( btBroadphasePair& pair = first[i]; !AreNear( *pair.m_pProxy0, *pair.m_pProxy1 ) )
+                if ( btBroadphasePair& pair = first[i];
+                     !amongAll && !AreNear( *pair.m_pProxy0, *pair.m_pProxy1 ) )
                 {
                     Forget( pair );
                     hasParted[i] = !Intersects( *pair.m_pProxy0, *pair.m_pProxy1 );
                 }
-                else if ( amongSleepers || Body::Of( *pair.m_pProxy0 ).isActive() ||
+                else if ( amongAll || Body::Of( *pair.m_pProxy0 ).isActive() ||
                           Body::Of( *pair.m_pProxy1 ).isActive() )
                 {
                     FindContacts( pair );

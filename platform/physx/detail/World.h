@@ -84,8 +84,8 @@ public:
     /// Has a function move each of these bodies, many at once.
     void MoveByHand( std::span<Body* const> bodies, PxVisitor<Body&> move );
 
-    /// Sleepers keep the contacts that they had, unless they are asked for expressly.
-    void FindContacts( bool amongSleepers = false );
+    /// Sleepers keep the contacts that they had, and who has moved apart loses them, unless all are asked for expressly.
+    void FindContacts( bool amongAll = false );
 
 private:
     Body& GetBody( std::size_t motion ) const

@@ -160,6 +160,56 @@ TEST( Playground, SmallThingsLieStillWhereTheyFall )
         }
 }
 
+TEST( Playground, SmallThingsDoNotFreezeInHollows )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = { { "bead", PxSphereGeometry{ 0.01f } },
+        { "marble", PxSphereGeometry{ 0.02f } }, { "ball", PxSphereGeometry{ 0.03f } },
+        { "nut", MakeHullBox( { 0.01f, 0.014f, 0.01f } ) } };
+    // How much the ground rises along each axis.
+    constexpr std::tuple<const char*, float, float> cHollows[] = {
+        { "bowl", 0.3f, 0.3f }, { "rail", 0.1f, 1.5f } };
+    constexpr int cSide = 60;
+    constexpr float cSquare = 0.1f, cHalf = cSquare * cSide / 2;
+    for ( const auto& [hollow, riseX, riseZ] : cHollows )
+    {
+        const auto getHeight = [&]( float x, float z ) { return riseX * x * x + riseZ * z * z; };
+        std::vector<float> heights;
+        for ( int z = 0; z <= cSide; ++z )
+            for ( int x = 0; x <= cSide; ++x )
+                heights.push_back( getHeight( cSquare * float( x ) - cHalf, cSquare * float( z ) - cHalf ) );
+        const PxHeightFieldGeometry ground{
+            createHeightField( cookHeightField( cSide + 1, cSide + 1, heights ) ), { cSquare, 1, cSquare } };
+        for ( const auto& [name, geometry] : kinds )
+        {
+            PxScene scene;
+            scene.createActor(
+                { .pose = { { -cHalf, 0, -cHalf } }, .shapes = { { ground } }, .contacts = cGroundOnly } );
+            std::vector<PxRigidActor*> things;
+            for ( int i = 0; i < 30; ++i )
+            {
+                const float angle = 0.71f * float( i ), way = 0.3f + 0.05f * float( i );
+                const PxVec3 aside{ std::cos( angle ), 0, std::sin( angle ) };
+                const float x = way * aside.x, z = riseZ > riseX ? 0.6f * aside.z : way * aside.z;
+                things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { x, getHeight( x, z ) + 0.05f, z } },
+                    .shapes = { { geometry } },
+                    .contacts = cThing,
+                    .linearVelocity = PxVec3{ -aside.z, -1, aside.x } * 3 } ) );
+            }
+            scene.simulate( cStep, 240 );
+            std::vector<PxVec3> places;
+            for ( const PxRigidActor* thing : things )
+                places.push_back( thing->getGlobalPose().p );
+            scene.simulate( cStep, 30 );
+            int frozenCount = 0;
+            for ( std::size_t i = 0; i < things.size(); ++i )
+                frozenCount += things[i]->getLinearVelocity().magnitude() > 0.1f &&
+                               ( things[i]->getGlobalPose().p - places[i] ).magnitude() < 1e-3f;
+            EXPECT_EQ( frozenCount, 0 ) << name << " in a " << hollow;
+        }
+    }
+}
+
 TEST( Playground, HighStacksOfThinThingsStand )
 {
     const std::pair<const char*, PxGeometryHolder> kinds[] = {
@@ -320,6 +370,43 @@ TEST( Playground, DiceStayWhereTheyFall )
             }
             EXPECT_LT( fastest, 4.6f ); // as after a fall of a metre
         }
+}
+
+TEST( Playground, CharactersStandWhereTheyArePutOnTheGround )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = {
+        { "capsule", PxCapsuleGeometry{ 0.4f, 0.5f } }, { "box", PxBoxGeometry{ { 0.4f, 0.9f, 0.4f } } } };
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const auto& [kind, geometry] : kinds )
+            for ( const float slope : { 0.f, 30.f, 50.f } )
+            {
+                PxScene scene;
+                scene.createActor( { .pose = { {}, Turn( { 1, 0, 2 }, slope ) }, .shapes = { ground } } );
+                PxController* walker = PxController::create( scene, { .geometry = geometry } );
+                int lostCount = 0, movedCount = 0;
+                for ( int i = 0; i < 144; ++i )
+                {
+                    const float x = 1.09f * float( i % 12 ) - 6, z = 1.08f * float( i / 12 ) - 6;
+                    const auto findGround = [&]( const PxVec3& above )
+                    {
+                        PxHitBuffer hits;
+                        scene.raycast( above, { 0, -1, 0 }, 100, hits );
+                        return hits;
+                    };
+                    walker->setPosition( { 90, 0, 0 } );
+                    const PxVec3 place = findGround( { x, 50, z } ).block.position;
+                    walker->setPosition( place + PxVec3{ 0, 0.05f * float( i % 2 ), 0 } );
+                    for ( int move = 0; move < 5; ++move )
+                        walker->move( { 0, -0.02f, 0 } );
+                    const PxVec3 foot = walker->getPosition() - PxVec3{ 0, walker->getFootOffset(), 0 };
+                    lostCount += foot.y < place.y - 0.2f;
+                    movedCount += std::hypot( foot.x - x, foot.z - z ) > 0.01f;
+                }
+                EXPECT_EQ( lostCount, 0 ) << kind << " on a " << name << " at " << slope;
+                if ( slope == 0 )
+                    EXPECT_EQ( movedCount, 0 ) << kind << " on a " << name;
+                walker->release();
+            }
 }
 
 TEST( Playground, ACharacterWithAShieldKeepsToSlopesStairsAndLifts )
