@@ -174,6 +174,30 @@ TEST_F( PhysicsBodies, ACrateKeepsItsPlaceOnAFloorThatMovesWithIt )
     EXPECT_GT( world.GetLocal( crate ).position.x, 4 ) << "friction takes it along";
 }
 
+TEST_F( PhysicsBodies, ACrateRidesAPlatformThatRestsInEverySecondFrame )
+{
+    const Entity yard = SpawnEntity( world, {} );
+    for ( const Math::Vector3& speed : { Math::Vector3( 2, 0, 0 ), Math::Vector3( 0, 3, 0 ) } )
+    {
+        const Entity platform = world.Spawn( { .position = { 0, 2, 0 } },
+            { { .create_flags = Object::KINEMATIC, .Shapes = { MakeBox( { 6, 1, 6 } ) } } } );
+        const Entity crate = world.SpawnCrate( { 0, 3, 0 } );
+        world.AttachToParent( platform, yard );
+        world.AttachToParent( crate, yard );
+        for ( int frame = 0; frame < 480; ++frame )
+        {
+            if ( frame % 2 == 0 )
+                world.GetLocal( platform ).position += speed / 60.f;
+            world.Update( 1 / 120.f );
+        }
+        const Math::Vector3 seat = world.GetLocal( crate ).position - world.GetLocal( platform ).position;
+        EXPECT_GT( seat.x, -0.7f ) << "friction takes it along";
+        EXPECT_NEAR( seat.y, 1, 0.1f );
+        world.RemoveEntity( platform );
+        world.RemoveEntity( crate );
+    }
+}
+
 TEST_F( PhysicsBodies, WhatHangsUnderACrateDoesNotPushIt )
 {
     const Entity crate = world.SpawnCrate( { 0, 3, 0 } );

@@ -87,6 +87,25 @@ TEST_F( PhysicsSaving, ASleeperIsNotWokenByTheLoadingOfACharacterBesideIt )
     ExpectLoadedToGoOnAlike( { crate }, 5 );
 }
 
+TEST_F( PhysicsSaving, ACrateGoesOnAlikeOnALiftThatRestsInSomeFrames )
+{
+    const Entity yard = SpawnEntity( world, {} );
+    const Entity lift = world.Spawn( { .position = { 0, 2, 0 } },
+        { { .create_flags = PhysicsObjectDesc::KINEMATIC, .Shapes = { MakeBox( { 6, 1, 6 } ) } } } );
+    const Entity crate = world.SpawnCrate( { 0, 3, 0 } );
+    world.AttachToParent( lift, yard );
+    world.AttachToParent( crate, yard );
+    for ( int moment = 1; moment < 5; ++moment )
+        for ( const bool isText : { false, true } )
+        {
+            SCOPED_TRACE( moment );
+            world.GetLocal( lift ).position += Math::Vector3( 0.05f, 0.1f, 0 );
+            for ( int frame = 0; frame < moment; ++frame )
+                world.Update( cFrame );
+            ExpectLoadedToGoOnAlike( { crate }, 5, isText );
+        }
+}
+
 TEST_F( PhysicsSaving, ASleeperFallsWhoseSupportWentJustBefore )
 {
     const Entity lower = world.SpawnCrate( { 0, 0.5f, 0 } ), upper = world.SpawnCrate( { 0, 1.5f, 0 } );
@@ -95,4 +114,26 @@ TEST_F( PhysicsSaving, ASleeperFallsWhoseSupportWentJustBefore )
     world.RemoveEntity( lower );
     ExpectLoadedToGoOnAlike( { upper }, 80 );
     EXPECT_THAT( world.GetLocal( upper ).position, IsAt( 0, 0.5, 0, 0.05 ) );
+}
+
+TEST_F( PhysicsSaving, ACrateGoesOnAlikeInALiftThatSinksFromUnderIt )
+{
+    const Entity lift = world.Spawn( { .position = { 0, 20, 0 } },
+        { { .create_flags = PhysicsObjectDesc::KINEMATIC, .Shapes = { MakeBox( { 6, 1, 6 } ) } } } );
+    const Entity crate = world.SpawnCrate( { 0, 21, 0 } );
+    world.AttachToParent( crate, lift );
+    world.GetLocal( crate ).position = { 0, 1, 0 };
+    const auto sink = [&]( PhysicsWorld& sinking )
+    {
+        sinking.GetLocal( lift ).position.y -= 0.05f;
+        sinking.Update( 1 / 60.f );
+        return sinking.GetActor( crate ).getLinearVelocity();
+    };
+    for ( int frame = 0; frame < 60; ++frame )
+        sink( world );
+    SavedGame game{ false };
+    PhysicsWorld loaded;
+    ASSERT_TRUE( game.Save( world ) && game.Load( loaded ) );
+    for ( int frame = 0; frame < 10; ++frame )
+        ASSERT_EQ( sink( world ), sink( loaded ) ) << frame;
 }

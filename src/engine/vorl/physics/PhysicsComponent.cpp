@@ -29,7 +29,8 @@ PhysicsComponent::PhysicsComponent( PhysicsDesc desc )
 }
 
 PhysicsComponent::PhysicsComponent( const PhysicsComponent& other )
-    : m_states( other.m_states )
+    : m_movesByItself( other.m_movesByItself )
+    , m_states( other.m_states )
 {
     other.Pack( m_desc );
     for ( const PhysicsObject& object : other.m_objects )
@@ -119,6 +120,7 @@ bool PhysicsComponent::Serialize( SerializationArchive& archive, PhysicsComponen
     PhysicsComponent stored = component;
     archive.Serialize( "objects", stored.m_desc.objects );
     archive.Serialize( "states", stored.m_states );
+    archive.Serialize( "moves_by_itself", stored.m_movesByItself );
     if ( archive.IsLoading() )
         component = std::move( stored );
     return true;

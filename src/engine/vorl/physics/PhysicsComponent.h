@@ -95,7 +95,8 @@ private:
     Entity m_vehicle;         ///< who takes these along, but meets them; invalid for none
     Math::Transform
         m_place; ///< of the entity in the world when it was last looked at; the scale is that of the shapes
-    Math::Transform m_local; ///< of the entity then, under its parent
+    Math::Transform m_local;      ///< of the entity then, under its parent
+    bool m_movesByItself = false; ///< and not only with its parent, when it was last moved
     PhysicsDesc m_desc;
     Vector<PhysicsObjectState>
         m_states; ///< for each object of the description, until the bodies are made; or empty

@@ -175,7 +175,7 @@ bool PhysicsSystem::FollowEntity( Entity ent, PhysicsComponent& physics )
     }
     else if ( wasMoved )
         TakeAlong( physics, place );
-    BoardVehicle( ent, physics );
+    BoardVehicle( ent, physics, wasMoved );
 
     if ( wasMoved || std::ranges::any_of( physics.m_objects, FollowsBone ) )
         PlaceFollowers( ent, physics );
@@ -210,16 +210,18 @@ Entity PhysicsSystem::FindCarrier( Entity ent, const PhysicsComponent& physics )
         } );
 }
 
-void PhysicsSystem::BoardVehicle( Entity ent, PhysicsComponent& physics )
+void PhysicsSystem::BoardVehicle( Entity ent, PhysicsComponent& physics, bool wasMoved )
 {
     const auto [transform, link] =
         GetWorld().GetComponents<const TransformComponent, const ParentComponent>( ent );
     const Math::Transform local = transform ? transform->local : Math::Transform();
     const Math::Transform before = std::exchange( physics.m_local, local );
     const bool isDynamic = physics.DescribesDynamicBody();
-    // What is moved within its parent, as a lift, drags along what it touches.
-    const bool isFixed = link && link->attachment.empty() && local.position == before.position &&
-                         local.orientation == before.orientation;
+    // What is moved within its parent, as a lift, drags along what it touches. In some frames it may rest.
+    if ( wasMoved )
+        physics.m_movesByItself =
+            local.position != before.position || local.orientation != before.orientation;
+    const bool isFixed = link && link->attachment.empty() && !physics.m_movesByItself;
     const Entity vehicle = isDynamic || isFixed ? FindVehicle( ent ) : Entity();
     if ( vehicle == physics.m_vehicle )
         return;

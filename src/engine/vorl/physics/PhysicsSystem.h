@@ -56,7 +56,7 @@ private:
     /// For an entity whose bodies only follow it: the nearest above it with a dynamic body or a character, if any.
     Entity FindCarrier( Entity ent, const PhysicsComponent& physics ) const;
     /// Tells its bodies who takes them along, so that those who go together stand still to each other.
-    void BoardVehicle( Entity ent, PhysicsComponent& physics );
+    void BoardVehicle( Entity ent, PhysicsComponent& physics, bool wasMoved );
     /// The nearest above an entity with kinematic bodies; without any its parent, if it has one.
     Entity FindVehicle( Entity ent ) const;
     void TakeAlong( PhysicsComponent& physics, const Math::Transform& place );
