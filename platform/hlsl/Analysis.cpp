@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <tuple>
 
 #include <glslang/MachineIndependent/localintermediate.h>
 
@@ -38,6 +39,19 @@ std::vector<const TIntermSymbol*> GetDeclarations( const TIntermediate& tree )
     return symbols;
 }
 
+/// Whether a texture is read as it is, but with a sampler for comparisons. Otherwise the value to compare with is the
+/// last of the coordinates, or follows them.
+bool LacksComparison( const TIntermAggregate& read )
+{
+    const TSampler& texture = read.getSequence()[0]->getAsTyped()->getType().getSampler();
+    if ( !texture.isCombined() || !texture.isShadow() )
+        return false;
+    if ( read.getOp() == EOpTextureGather || read.getOp() == EOpTextureGatherOffset )
+        return read.getSequence().size() < 3;
+    const int coordinates = ( texture.dim == EsdCube ? 3 : texture.dim == Esd1D ? 1 : 2 ) + texture.arrayed;
+    return coordinates < 4 && read.getSequence()[1]->getAsTyped()->getVectorSize() <= coordinates;
+}
+
 /// Finds the symbols, and the members of them, that a function and those that it calls use.
 class Uses : public TIntermTraverser
 {
@@ -70,6 +84,8 @@ private:
 
     bool visitBinary( TVisit, TIntermBinary* node ) override
     {
+        if ( node->getOp() == EOpAssign )
+            CheckTexture( *node->getLeft(), *node->getRight() );
         if ( const TIntermSymbol* whole = node->getLeft()->getAsSymbolNode();
              whole && node->getOp() == EOpIndexDirectStruct )
             symbols[whole->getId()].insert(
@@ -80,14 +96,45 @@ private:
     bool visitAggregate( TVisit, TIntermAggregate* node ) override
     {
         if ( node->getOp() == EOpFunctionCall )
+        {
             Follow( [node]( const TString& name ) { return name == node->getName(); } );
+            CheckArguments( *node );
+        }
         // Older shader models had the texture in the sampler.
         if ( node->isSampling() &&
              node->getSequence()[0]->getAsTyped()->getType().getSampler().isPureSampler() )
             error = BeginError( node->getLoc() ) +
                     "tex2D, texCUBE and their like are no longer there: declare a Texture2D or TextureCube "
                     "beside the SamplerState, and call its Sample\n";
+        else if ( node->isSampling() && LacksComparison( *node ) )
+            error = BeginError( node->getLoc() ) +
+                    "this needs a SamplerState: a SamplerComparisonState is for SampleCmp and its like\n";
         return true;
+    }
+
+    void CheckArguments( const TIntermAggregate& call )
+    {
+        for ( TIntermNode* node : GetGlobals( m_tree ) )
+            if ( const TIntermAggregate* function = node->getAsAggregate();
+                 function && function->getOp() == EOpFunction && function->getName() == call.getName() )
+                for ( std::size_t index = 0; index < call.getSequence().size(); ++index )
+                    CheckTexture(
+                        *function->getSequence()[0]->getAsAggregate()->getSequence()[index]->getAsTyped(),
+                        *call.getSequence()[index]->getAsTyped() );
+    }
+
+    /// The reader takes any texture for any other, and drivers crash.
+    void CheckTexture( const TIntermTyped& wanted, const TIntermTyped& given )
+    {
+        if ( wanted.getBasicType() != EbtSampler || given.getBasicType() != EbtSampler )
+            return;
+        const auto getKind = []( const TIntermTyped& texture )
+        {
+            const TSampler& kind = texture.getType().getSampler();
+            return std::tuple( kind.type, kind.dim, kind.arrayed, kind.ms, kind.image, kind.sampler );
+        };
+        if ( getKind( wanted ) != getKind( given ) )
+            error = BeginError( given.getLoc() ) + "this is another kind of texture than is wanted here\n";
     }
 
     const TIntermediate& m_tree;
@@ -160,10 +207,7 @@ std::optional<Binding> DescribeBinding( const TIntermSymbol& symbol )
     const auto buffer = std::ranges::find(
         cBufferTypes, qualifier.declaredBuiltIn, []( const auto& row ) { return row.first; } );
     if ( type.getBasicType() == EbtSampler && type.getSampler().isPureSampler() )
-    {
         binding.type = D3D_SIT_SAMPLER;
-        binding.compares = type.getSampler().isShadow();
-    }
     else if ( type.getBasicType() == EbtSampler )
     {
         binding.type = type.getSampler().isImage() ? D3D_SIT_UAV_RWTYPED : D3D_SIT_TEXTURE;

@@ -11,6 +11,7 @@
 
 #include <platform/hlsl/Analysis.h>
 #include <platform/hlsl/Corrections.h>
+#include <platform/hlsl/TextureVariants.h>
 #include <platform/hlsl/Translation.h>
 #include <platform/hlsl/Wording.h>
 
@@ -98,12 +99,20 @@ bool IsQualifier( std::string_view word )
 bool CheckDeclarations( const std::string& text, std::string name, std::string& errors )
 {
     int number = 1, angles = 0, words = 0;
-    std::string open; // what closes the brackets
+    std::string open;                // what closes the brackets
+    std::vector<std::string> places; // and where they are
     bool isSize = false;
     const auto refuse = [&]( std::string_view word )
     {
         errors += "ERROR: " + name + ':' + std::to_string( number ) + ": '" + std::string( word ) +
                   "' : syntax error\n";
+        return false;
+    };
+    constexpr std::string_view cOpening = "([{", cClosing = ")]}";
+    const auto refuseOpen = [&]
+    {
+        errors += "ERROR: " + places.back() + ": '" + cOpening[cClosing.find( open.back() )] +
+                  "' is never closed\n";
         return false;
     };
     std::istringstream lines( text );
@@ -129,18 +138,22 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
                 continue;
             }
             ++at;
-            constexpr std::string_view cOpening = "([{", cClosing = ")]}", cBetweenValues = ":;,=.*/%<>&|^?";
+            constexpr std::string_view cBetweenValues = ":;,=.*/%<>&|^?";
             if ( cBetweenValues.find( character ) != cBetweenValues.npos && isSize )
                 return refuse( { &character, 1 } );
             if ( !std::isspace( static_cast<unsigned char>( character ) ) )
                 isSize = character == '[';
             if ( const std::size_t kind = cOpening.find( character ); kind != cOpening.npos )
+            {
                 open += cClosing[kind];
+                places.push_back( name + ':' + std::to_string( number ) );
+            }
             else if ( cClosing.find( character ) != cClosing.npos )
             {
                 if ( open.empty() || open.back() != character )
-                    return refuse( { &character, 1 } );
+                    return character == '}' && !open.empty() ? refuseOpen() : refuse( { &character, 1 } );
                 open.pop_back();
+                places.pop_back();
             }
             if ( !open.empty() || character == ']' ||
                  std::isspace( static_cast<unsigned char>( character ) ) )
@@ -154,8 +167,7 @@ bool CheckDeclarations( const std::string& text, std::string name, std::string& 
         }
         ++number;
     }
-    --number;
-    return open.empty() || refuse( "end of file" );
+    return open.empty() || refuseOpen();
 }
 
 /// The reader crashes where a parameter of the entry point has no name, as in `float4 f( float4 : COLOR )`. Those of
@@ -400,9 +412,15 @@ std::optional<Shader> Parse( const Source& source, std::string& errors )
     pass->setPreamble( prelude.c_str() );
     if ( !pass->parse( GetDefaultResources(), cVersion, false, cOptions ) )
     {
-        errors += pass->getInfoLog();
+        std::string log = pass->getInfoLog();
+        constexpr std::string_view cMethod = "'__BI_"; // in front of their names
+        if ( const std::size_t at = log.find( cMethod ); at != log.npos )
+            log.replace( at, cMethod.size(), "'" );
+        errors += log;
         return std::nullopt;
     }
+
+    UnifyTextures( *pass->getIntermediate() );
 
     Shader shader{ source.name, source.target };
     for ( const std::string& name :

@@ -41,7 +41,7 @@ struct Binding
     unsigned slot = 0;
     unsigned count = 1;
     unsigned space = 0;
-    bool compares = false; ///< a sampler, which was declared so
+    bool compares = false; ///< a sampler, and the program reads with it so
     Variable constants; ///< of a constant buffer: its size, and its variables as members
 
     /// The letter of its register: 'b', 't', 'u' or 's'.

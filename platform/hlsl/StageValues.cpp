@@ -41,7 +41,15 @@ private:
         return true;
     }
 
-    void visitSymbol( TIntermSymbol* symbol ) override { SetType( symbol ); }
+    void visitSymbol( TIntermSymbol* symbol ) override
+    {
+        SetType( symbol );
+        // Whole numbers are not blended. The reader forgets it where they are in a struct in a struct.
+        const TBasicType type = symbol->getBasicType();
+        if ( m_tree.getStage() == EShLangFragment && symbol->getQualifier().isPipeInput() &&
+             ( type == EbtInt || type == EbtUint ) )
+            symbol->getWritableType().getQualifier().flat = true;
+    }
 
     /// Tells a value that goes in or out, or an element of it, its type. Answers what it belongs to, if it is one.
     static const TIntermSymbol* SetType( TIntermTyped* value )

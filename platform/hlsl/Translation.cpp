@@ -14,6 +14,7 @@
 #include <platform/hlsl/Loops.h>
 #include <platform/hlsl/SpirvConstants.h>
 #include <platform/hlsl/TextureArrays.h>
+#include <platform/hlsl/TextureVariants.h>
 
 namespace Hlsl
 {
@@ -177,7 +178,7 @@ std::string DescribeMisplaced( const TIntermSymbol& symbol, const std::string& b
 class Translator
 {
 public:
-    Translator( TShader& shader, const std::string& name, const Function& function )
+    Translator( TShader& shader, const std::string& name, Function& function )
         : m_beginning( "ERROR: " + name + ": " )
         , m_function( function )
     {
@@ -194,12 +195,22 @@ public:
                 return m_beginning + '\'' + binding.name +
                        "' : buffers cannot be in an array: declare each by itself";
         if ( !m_program.link( cLinkOptions ) )
-            return m_program.getInfoLog();
+        {
+            std::string fault = m_program.getInfoLog(); // "ERROR: " and several lines
+            std::ranges::replace( fault, '\n', ' ' );
+            return m_beginning + fault.substr( fault.find( ' ' ) + 1 );
+        }
 
         // It takes its memory from where the program does.
         TIntermediate& tree = *m_program.getIntermediate( stage );
         Correct( tree );
         result.set = std::ranges::find( cSets, stage, &std::pair<EShLanguage, unsigned>::first )->second;
+        for ( TIntermNode* node : tree.findLinkerObjects()->getSequence() )
+            if ( const TIntermSymbol& symbol = *node->getAsSymbolNode();
+                 symbol.getQualifier().isPipeInput() && symbol.getQualifier().builtIn == EbvNone &&
+                 !symbol.getQualifier().semanticName )
+                return m_beginning + '\'' + symbol.getName().c_str() +
+                       "' has no semantic, such as TEXCOORD0, to tell what comes in there";
         Placing placing;
         PlaceParameters( tree, placing );
         const auto constants = PlaceBindings( tree, placing );
@@ -215,7 +226,7 @@ public:
         if ( fault.empty() )
         {
             FindInputs();
-            return {};
+            return FindComparisons();
         }
         if ( const TIntermBinary* access = FindVariableAccess( tree ) )
             return BeginError( access->getLoc() ) +
@@ -243,6 +254,7 @@ private:
         GlslangToSpv( tree, words, &options );
         PackSpirv( words, constants );
         CorrectRemainders( words );
+        UnifyTextureTypes( words );
         return words;
     }
 
@@ -329,6 +341,7 @@ private:
             return optimizer.Run( words.data(), words.size(), &into, options );
         };
         spvtools::Optimizer simplifying( SPV_ENV_VULKAN_1_0 ), settling( SPV_ENV_VULKAN_1_0 );
+        simplifying.RegisterPass( spvtools::CreateRemoveDuplicatesPass() );
         simplifying.RegisterLegalizationPasses();
         // These passes unroll loops half-way. What was taken from tables there is constant after another round.
         settling.RegisterLegalizationPasses();
@@ -371,8 +384,47 @@ private:
             } );
     }
 
+    /// Tells the samplers whether the program compares with them. Answers what is wrong, if anything.
+    std::string FindComparisons()
+    {
+        std::map<std::uint32_t, std::uint32_t> places; // of variables, and of what is made with them
+        std::set<std::uint32_t> comparing, plain;
+        const auto pass = [&]( std::uint32_t from, std::uint32_t to )
+        {
+            if ( const auto place = places.find( from ); place != places.end() )
+                places[to] = place->second;
+        };
+        ForEachInstruction( result.words,
+            [&]( spv::Op operation, std::span<const std::uint32_t> parts )
+            {
+                if ( operation == spv::OpDecorate && parts[2] == spv::DecorationBinding )
+                    places[parts[1]] = parts[3];
+                else if ( operation == spv::OpLoad || operation == spv::OpAccessChain )
+                    pass( parts[3], parts[2] );
+                else if ( operation == spv::OpSampledImage )
+                    pass( parts[4], parts[2] );
+                else if ( operation == spv::OpImageSampleDrefImplicitLod ||
+                          operation == spv::OpImageSampleDrefExplicitLod ||
+                          operation == spv::OpImageDrefGather )
+                    comparing.insert( places[parts[3]] );
+                else if ( operation == spv::OpImageSampleImplicitLod ||
+                          operation == spv::OpImageSampleExplicitLod || operation == spv::OpImageGather )
+                    plain.insert( places[parts[3]] );
+            } );
+        for ( Binding& binding : m_function.bindings )
+            for ( unsigned index = 0; binding.type == D3D_SIT_SAMPLER && index < binding.count; ++index )
+            {
+                const unsigned place = result.firstBindings[3] + binding.slot + index;
+                binding.compares |= comparing.contains( place );
+                if ( comparing.contains( place ) && plain.contains( place ) )
+                    return m_beginning + "the register of '" + binding.name +
+                           "' has a sampler that compares and one that does not: give one of them another";
+            }
+        return {};
+    }
+
     const std::string m_beginning; ///< of errors without a line
-    const Function& m_function;
+    Function& m_function;
     TProgram m_program;
     std::size_t m_faultyInstruction = 0;      ///< counted from 1; 0 when it is not known
     std::map<unsigned, std::string> m_inputs; ///< by their locations
@@ -381,7 +433,7 @@ private:
 } // namespace
 
 std::optional<Spirv> Translate(
-    TShader& shader, const std::string& name, const Function& function, std::string& errors )
+    TShader& shader, const std::string& name, Function& function, std::string& errors )
 {
     Translator translator( shader, name, function );
     const std::string fault = translator.Run( shader.getStage() );

@@ -8,20 +8,33 @@ namespace Hlsl
 namespace
 {
 
-/// A number with all 32 bits, such as 0xFFFFFFFF, is no int but a uint, which the reader has to be told.
+/// A number that takes all 32 bits, such as 0xFFFFFFFF or 4294967295, is no int but a uint, which the reader has to be
+/// told.
 void MarkUnsigned( std::string& text )
 {
-    for ( std::size_t at = 0; ( at = text.find_first_of( "xX", at ) ) != text.npos; ++at )
+    const auto isDigit = []( unsigned char character ) { return std::isdigit( character ) != 0; };
+    const auto isHexDigit = []( unsigned char character ) { return std::isxdigit( character ) != 0; };
+    for ( std::size_t begin = 0, end = 0; begin < text.size(); begin = end )
     {
-        if ( at == 0 || text[at - 1] != '0' || ( at > 1 && IsWordPart( text[at - 2] ) ) )
-            continue;
-        const auto begin = std::find_if(
-            text.begin() + std::ptrdiff_t( at ) + 1, text.end(), []( char digit ) { return digit != '0'; } );
-        const auto end = std::find_if_not( begin, text.end(), IsWordPart );
-        constexpr std::ptrdiff_t cMostDigits = 8;
-        if ( end - begin == cMostDigits && *begin >= '8' &&
-             std::all_of( begin, end, []( unsigned char digit ) { return std::isxdigit( digit ); } ) )
-            text.insert( end, 'u' );
+        end =
+            std::size_t( std::find_if_not( text.begin() + std::ptrdiff_t( begin ), text.end(), IsWordPart ) -
+                         text.begin() );
+        std::string_view word( text.data() + begin, end - begin );
+        end = std::max( end, begin + 1 );
+        const bool isHex = word.starts_with( "0x" ) || word.starts_with( "0X" );
+        if ( isHex )
+            word.remove_prefix( 2 );
+        word.remove_prefix( std::min( word.find_first_not_of( '0' ), word.size() ) );
+        const std::size_t previous = begin > 0 ? text.find_last_not_of( ' ', begin - 1 ) : text.npos;
+        const char before = previous == text.npos ? ';' : text[previous];
+        const char after = end < text.size() ? text[end] : ';';
+        const bool isLarge =
+            isHex
+                ? word.size() == 8 && word[0] >= '8' && std::ranges::all_of( word, isHexDigit )
+                : word.size() == 10 && word >= "2147483648" && word <= "4294967295" &&
+                      std::ranges::all_of( word, isDigit ) && before != '.' && before != '-' && after != '.';
+        if ( isLarge )
+            text.insert( end++, 1, 'u' );
     }
 }
 

@@ -266,11 +266,9 @@ const PipelineState* RenderBackend::findOrBuild( std::uint64_t key, const Argume
 
 std::unique_ptr<PipelineState> RenderBackend::build( const GraphicsRequest& request )
 {
-    std::uint32_t comparing = 0;
-    for ( const HlslProgram* program :
-        { request.vertexProgram, request.geometryProgram, request.fragmentProgram } )
-        if ( program )
-            comparing |= program->getCode()->samplersThatCompare;
+    // The stages share their samplers, and only fragment programs see pictures.
+    const std::uint32_t comparing =
+        request.fragmentProgram ? request.fragmentProgram->getCode()->samplersThatCompare : 0;
     if ( comparing == 0 )
         return buildPipelineState( request );
     const PipelineStateDesc desc = request.desc.withComparisons( comparing );

@@ -113,7 +113,19 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
         { "\nfloat4 main( float4 a[ : COLOR ] ) : SV_Position { return 0; }", "test.hlsl:2: ':'" },
         { "\nfloat4 main( float4 a[cMisspelt + 1] : COLOR ) : SV_Position { return 0; }",
             "test.hlsl:2: 'cMisspelt'" },
-        { "\nfloat4 main() : SV_Position {", "test.hlsl:2: 'end of file'" },
+        { "\nfloat4 main() : SV_Position {", "test.hlsl:2: '{' is never closed" },
+        { "float4 main() : SV_Position {\n return max( 1, 2;\n}", "test.hlsl:2: '(' is never closed" },
+        { "struct From { float3 place; };\nfloat4 main( From from ) : SV_Position { return from.place.x; }",
+            "test.hlsl: 'from.place' has no semantic" },
+        { "float Add( float x ) { return Add( x ); }\nfloat4 main() : SV_Position { return Add( 1 ); }",
+            "test.hlsl: Linking vertex stage: Recursion detected:" },
+        { "Texture2D map; SamplerComparisonState other;\n"
+          "float4 main() : SV_Position { return map.SampleLevel( other, 0, 0 ); }",
+            "test.hlsl:2: this needs a SamplerState" },
+        { "Texture2D map;\nfloat4 main() : SV_Position { return map.Laod( 0 ); }", "test.hlsl:2: 'Laod'" },
+        { "Texture2DArray maps; float4 Look( Texture2D map ) { return map.Load( 0 ); }\n"
+          "float4 main() : SV_Position { return Look( maps ); }",
+            "test.hlsl:2: this is another kind of texture" },
         { "float4x4 v;\nstatic const Texture2D<float4> a v;", "test.hlsl:2: 'v'" },
 #ifndef VORL_SYSTEM_HEAP // it crashes the reader
         { "\nfloat4 main() : SV_Position { return float4( 1, float3( 2, float4 2 ) ); }\n", "test.hlsl:2: " },
@@ -124,6 +136,12 @@ TEST( Hlsl, SaysWhatIsWrongAndWhere )
           "float4 main() : SV_Position { return map.SampleLevel( state, 0, 0, at ); }",
             "test.hlsl:2: the card cannot run this" },
         { "float4 main() : SV_Position {\nTexture2D map; return map.Load( 0 ); }", "test.hlsl:2: the card" },
+        { "Texture2D map; SamplerState plain : register( s1 ); SamplerComparisonState other : register( s1 "
+          ");\n"
+          "float4 main() : SV_Position { return map.SampleLevel( plain, 0, 0 ) + map.SampleCmpLevelZero( "
+          "other, "
+          "0, 0 ); }",
+            "test.hlsl: the register of 'plain' has a sampler that compares" },
         { "Texture2D maps[2000000000]; float4 main() : SV_Position { return maps[7].Load( 0 ); }", "'maps'" },
         { "float4 other() : SV_Position { return 0; }", "'main': entrypoint not found" },
         { "", "'main': entrypoint not found" },

@@ -74,7 +74,7 @@ constexpr Expression cExpressions[] = {
     { "float2( IsEither( v.x, v.y ), IsEither( v.x, -v.y ) )", { 1, 0 } },
     // Whole numbers stay whole.
     { "mad( n.xy, n.z, -1 )", { -41, 23 } }, { "dot( n, n.wzyx )", { 28 } },
-    { "v.y / 0xFFFFFFFF * 0xFFFFFFFF", { 2 } },
+    { "v.y / 0xFFFFFFFF * 4294967295", { 2 } }, { "-2147483648 / 1024.0", { -2097152 } },
     // Light
     { "lit( v.z, 0.5, v.w )", { 1, 0.25, 0.125, 1 } }, { "lit( v.x, 0.5, v.w )", { 1, 0, 0, 1 } },
     { "reflect( float2( 1, -v.y ), float2( 0, 1 ) )", { 1, 2 } }, { "dst( v, v )", { 1, 4, 0.25, 3 } },

@@ -126,6 +126,44 @@ TEST_P( Reading, ShadowFiltersCompareAlsoWhereTheMaterialCannotSaySo )
     }
 }
 
+TEST_P( Reading, ATextureMayBeComparedAndReadAsItIs )
+{
+    const std::string samplers = "SamplerComparisonState compare; SamplerState plain; ";
+    const std::string look =
+        "float4 Look( Texture2D map, SamplerState plain, SamplerComparisonState compare ) { return float4( 1 "
+        "- "
+        "map.Sample( plain, 0 ).r, map.SampleCmpLevelZero( compare, 0, 0.75 ), 0, 1 ); } ";
+    const std::string comparing =
+        "Texture2D map; SamplerComparisonState compare; float4 main( uint id : SV_VertexID ) : SV_Position "
+        "{ return float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, map.SampleCmpLevelZero( compare, 0, 0 ) * 0.1, "
+        "1 "
+        "); }";
+    DrawWindow* window = OpenWindow( 4, 4 );
+    for ( const auto& [fragment, vertex] :
+        { std::pair(
+              samplers + look +
+                  "Texture2D depths; float4 main() : SV_Target { return Look( depths, plain, compare ); }",
+              std::string( cCovering ) ),
+            { samplers +
+                    "Texture2D depths[2]; float4 main() : SV_Target { return float4( 1 - depths[0].Sample( "
+                    "plain, 0 ).r, depths[0].SampleCmpLevelZero( compare, 0, 0.75 ), 0, 1 ); }",
+                cCovering },
+            // The unit is the same, but the vertex program has no texture there.
+            { "Texture2D depths; SamplerState plain; float4 main() : SV_Target "
+              "{ return depths.Sample( plain, 0 ).grba; }",
+                comparing } } )
+    {
+        const PipelineStateDesc desc = Describe( fragment, vertex );
+        Submit(
+            [&]( RenderContext& context )
+            {
+                context.setTexture( 0, Stage::Fragment, red );
+                Cover( context, window, desc );
+            } );
+        EXPECT_THAT( GetPixels( *window ), Each( 0xFF00FF00 ) ) << fragment;
+    }
+}
+
 TEST_P( Reading, StagesHandOverBoolsAndThePixelKnowsItsSide )
 {
     DrawWindow* window = OpenWindow( 4, 4 );
@@ -133,8 +171,8 @@ TEST_P( Reading, StagesHandOverBoolsAndThePixelKnowsItsSide )
     {
         const std::string front = type + std::string( " front : SV_IsFrontFace" );
         const PipelineStateDesc look = Describe(
-            "float4 main( bool2 is : KIND, " + front +
-                " ) : SV_Target { return float4( is.x, is.y && front, 0, 1 ); }",
+            "struct Kind { bool2 is : KIND; }; struct Input { Kind kind; }; float4 main( Input from, " +
+                front + " ) : SV_Target { return float4( from.kind.is.x, from.kind.is.y && front, 0, 1 ); }",
             "float4 main( uint id : SV_VertexID, out bool2 is : KIND ) : SV_Position "
             "{ is = bool2( id > 9, id < 9 ); return float4( id == 2 ? 3 : -1, id == 1 ? -3 : 1, 0, 1 ); }" );
         Submit( [&]( RenderContext& context ) { Cover( context, window, look ); } );
