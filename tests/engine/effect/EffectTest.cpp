@@ -368,11 +368,17 @@ TEST_F( Effects, ADescriptionThatReplacesAnotherStartsAnew )
 TEST_F( Effects, ADescriptionThatReplacesAnotherLeavesWhatIsInTheWorldAlone )
 {
     AddBlueprints( { { "wreck", "EffectDesc { Effect { blueprint c } }" } } );
-    const Entity car = Describe( "Effect { blueprint a; spawn 1 } Effect { blueprint b }" );
+    const Entity car = Describe( R"(Effect { blueprint a; spawn 1 } Effect { blueprint b }
+        EffectGroup { group blast; Effects { Effect { blueprint d; delay 0.2 } } })" );
+    Run();
+    world.SendEvent( SpawnEffectGroupRequest{ { car }, "blast" } );
     Run();
     InstantiateBlueprint( world, car, GetBlueprint( "wreck" ) );
     Run();
     EXPECT_THAT( EffectsOf( car ), ElementsAre( "a", "c" ) );
+    Run();
+    EXPECT_THAT( EffectsOf( car ), ElementsAre( "a", "c", "d" ) );
+    world.RemoveEntity( The( "d" ) );
 
     InstantiateBlueprint( world, car, GetBlueprint( "wreck" ) );
     world.RemoveEntity( car );

@@ -278,10 +278,17 @@ Vector<Entity> EffectSystem::EndEffects(
 
 Vector<Entity> EffectSystem::EndEffects( const RemoveOrDetachEffectRequest& request )
 {
-    Vector<Entity> ended = EndEffects( request.parent, {}, request.blueprint, request.attachment );
-    if ( request.type == RequestType::Restart )
-        EraseIf(
-            ended, [&]( Entity effect ) { return GetWorld().GetParentEntity( effect ) != request.parent; } );
+    if ( request.type != RequestType::Restart )
+        return EndEffects( request.parent, {}, request.blueprint, request.attachment );
+    // The later parts of an explosion come all the same, as they do when their owner has gone.
+    DropWaiting(
+        [&]( const SpawnOrAttachEffectRequest& waiting )
+        {
+            const bool isAskedFor = waiting.type == RequestType::Spawn && !waiting.group.IsEmpty();
+            return waiting.parent == request.parent && !isAskedFor;
+        } );
+    Vector<Entity> ended = EffectFilter().FindLiving( GetWorld(), request.parent );
+    EraseIf( ended, [&]( Entity effect ) { return GetWorld().GetParentEntity( effect ) != request.parent; } );
     return ended;
 }
 

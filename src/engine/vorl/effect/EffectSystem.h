@@ -49,7 +49,8 @@ public:
         static void Describe( TypeBuilder<SpawnOrAttachEffectRequest>& type );
     };
 
-    /// Restart removes all but those that have been left in the world, and starts what the description says by now.
+    /// Restart starts what the description says by now, and removes all but those that are left in the world. What
+    /// waits of a group that is to be left there still comes.
     struct RemoveOrDetachEffectRequest
     {
         RequestType type = RequestType::Remove;
