@@ -10,6 +10,8 @@
 #include <support/TextForm.h>
 #include <support/WholeFiles.h>
 #include <vorl/data/PTreeWriterKvp.h>
+#include <vorl/event/EntityEventBase.h>
+#include <vorl/event/EntityEventQueueRegistry.h>
 #include <vorl/reflection/ContainerTypes.h>
 #include <vorl/reflection/TypeInstanceHolder.h>
 #include <vorl/world/FileComponents.h>
@@ -107,7 +109,21 @@ struct Rider
     }
 };
 
-const bool s_filed = FileTypes<Weapon, Item, Quest, Animal, Dog, Puppy>() && FileComponents<Rider>() &&
+struct BirthEvent : EntityEventBase
+{
+    SharedPtr<Animal> animal;
+    TypeInstanceHolder gift;
+
+    static void Describe( TypeBuilder<BirthEvent>& type )
+    {
+        type.Base<EntityEventBase>();
+        type.Field( "animal", &BirthEvent::animal );
+        type.Field( "gift", &BirthEvent::gift );
+    }
+};
+
+const bool s_filed = FileTypes<Weapon, Item, Quest, Animal, Dog, Puppy, BirthEvent>() &&
+                     FileEvents<BirthEvent>() && FileComponents<Rider>() &&
                      ( !s_isFormer || FileTypes<Cat>() );
 
 /// A system that keeps a value between two others.
@@ -162,13 +178,17 @@ void SaveFormerGame( const std::string& folder )
 {
     Game game;
     game.pack.value = { { Weapon::Sword, 5 }, { Weapon::Bow, 6 } };
-    game.weapons.value = { Weapon::Sword, Weapon::Bow };
+    game.weapons.value = { Weapon::Sword, Weapon::Bow, Weapon::Sword, Weapon::Sword, Weapon::Fist };
     game.skills.value = { { Weapon::Fist, 1 }, { Weapon::Sword, 2 }, { Weapon::Bow, 3 } };
     game.quests.value = { { 1 }, { 2 } };
     game.pet.value = MakeUnique<Puppy>();
     game.herd.value = { MakeShared<Dog>(), MakeShared<Cat>(), MakeShared<Dog>() };
     game.anything.value = TypeInstanceHolder( CreateObject( *GetTypeRegistry().GetType<Deque<Dog>>() ) );
     game.world.AddComponent( game.world.CreateEntity(), Rider{ MakeShared<Cat>(), 7 } );
+    const TypeInstanceHolder money( CreateObject( *GetTypeRegistry().GetType<int>() ) );
+    for ( const SharedPtr<Animal>& animal : game.herd.value )
+        game.world.GetEventBus().m_systemBus.Send( BirthEvent{ {}, animal, money } );
+    game.world.GetEventBus().m_systemBus.Send( BirthEvent{ {}, {}, game.anything.value } );
     for ( const bool isText : { false, true } )
     {
         SavedGame saved{ isText };
@@ -204,10 +224,14 @@ TEST_P( UpdatedGame, KeepsWhatHasNotChanged )
     else
         saved.stream.Write( file.data(), std::int64_t( file.size() ) );
 
+    using testing::HasSubstr;
     Game game;
     EXPECT_FALSE( saved.Load( game.world ) );
-    for ( const std::string& line : reports.TakeLines() )
+    const Texts lines = reports.TakeLines();
+    for ( const std::string& line : lines )
         EXPECT_EQ( line.find( "is lost" ) != line.npos, line.find( "`Cat`" ) != line.npos ) << line;
+    for ( const char* const system : { "pack", "weapons", "skills", "herd", "anything" } )
+        EXPECT_THAT( lines, Contains( HasSubstr( std::string( "that `" ) + system + "` has saved" ) ) );
 
     const auto countLegs = []( const auto& animals )
     {
@@ -229,15 +253,18 @@ TEST_P( UpdatedGame, KeepsWhatHasNotChanged )
             EXPECT_EQ( rider.gold, 7 );
         } );
     EXPECT_EQ( riders, 1 );
+    int births = 0; // only those that are whole
+    game.world.GetEventBus().m_systemBus.VisitEvents( [&]( TypeHash type, const auto&, const void*, float )
+        { births += type == GetTypeHash<BirthEvent>(); } );
+    EXPECT_EQ( births, 2 );
 
-    using testing::HasSubstr;
     const Texts faults = reports.TakeAssertions();
     for ( const char* const fault : { "Can not find amorphic type: `Cat`", "no type for a value" } )
         EXPECT_THAT( faults, Contains( HasSubstr( fault ) ) );
     if ( isText )
     {
         EXPECT_EQ( game.pack.value, ( Vector<Item>{ { Weapon::Fist, 5 }, { Weapon::Bow, 6 } } ) );
-        EXPECT_EQ( game.weapons.value, Vector<Weapon>{ Weapon::Bow } );
+        EXPECT_EQ( game.weapons.value, ( Vector<Weapon>{ Weapon::Bow, Weapon::Fist } ) );
         EXPECT_EQ( game.skills.value, ( Map<Weapon, int>{ { Weapon::Fist, 1 }, { Weapon::Bow, 3 } } ) );
         EXPECT_EQ( game.quests.value.size(), 2u );
         EXPECT_TRUE( game.pet.value );

@@ -146,7 +146,8 @@ bool LoadEventBus( SerializationArchive& archive, Bus& bus, const EcsBase& store
         if ( !type )
             return archive.SkipValue();
         const ReflectedPtr event = CreateObject( *type );
-        if ( !SerializeNext( archive, *type, event.get() ) )
+        const SalvageScope reading( archive ); // so that the next event can be read in any case
+        if ( !SerializeNext( archive, *type, event.get() ) || !reading.IsWhole() )
             areWhole = false;
         else if ( !TakeIn( *type, event.get(), store ) )
             return;

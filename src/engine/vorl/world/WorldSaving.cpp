@@ -116,7 +116,11 @@ bool LoadSystems( SerializationArchive& archive, SystemPaths waiting )
             UtfString name;
             if ( !archive.BeginValue( "system" ) || !archive.Serialize( "name", name ) )
                 archive.Fail( "no `system` with a `name`" );
-            isWhole &= SerializeState( archive, [&] { loadState( name ); } );
+            if ( !SerializeState( archive, [&] { loadState( name ); } ) )
+            {
+                isWhole = false; // what several lack for the same reason has been reported only once
+                LogWithLocation( Message( "Not all that `", name.c_str(), "` has saved could be read" ) );
+            }
             archive.EndValue( "system" );
         }
     };

@@ -59,6 +59,29 @@ void ReportUnfiled( const Type& type )
             "` is stored, since nobody filed it: name it in FileTypes" ) );
 }
 
+/// Removes elements from a sequence, in one pass, as there may be thousands. The indices are sorted.
+void RemoveElements( const Type& type, void* container, const Vector<int>& indices )
+{
+    const ContainerAccessor& accessor = *type.GetAccessor();
+    const Type& valueType = *accessor.GetValueType( container );
+    const Holding& holding = accessor.GetHolding();
+    const ReflectedPtr former = CreateObject( type );
+    MoveInto( former.get(), type, container );
+    accessor.Clear( container );
+    auto removed = indices.begin();
+    int index = 0;
+    accessor.ForEachElement( former.get(),
+        [&]( void* element )
+        {
+            if ( removed != indices.end() && *removed == index++ )
+                ++removed;
+            else if ( void* const kept = accessor.AddElement( container, &valueType ); holding.move )
+                holding.move( kept, element );
+            else
+                MoveInto( kept, valueType, element );
+        } );
+}
+
 } // namespace
 
 bool SerializerCustomizer::Serialize(
@@ -309,12 +332,13 @@ void SerializerCustomizer::ReadContainer( const Type& type, void* container )
     {
         accessor.Clear( container );
         std::uint32_t count = m_archive.SerializeElementCount( 0 );
+        Vector<int> broken;
         const auto readRest = [&]
         {
             while ( count > 0 )
             {
                 --count;
-                ReadElement( accessor, container );
+                ReadElement( accessor, container, broken );
             }
             return true;
         };
@@ -322,6 +346,8 @@ void SerializerCustomizer::ReadContainer( const Type& type, void* container )
             readRest();
         while ( count > 0 )
             m_archive.Guard( readRest, true );
+        if ( !broken.empty() )
+            RemoveElements( type, container, broken );
     }
     catch ( ... )
     {
@@ -332,7 +358,9 @@ void SerializerCustomizer::ReadContainer( const Type& type, void* container )
     }
 }
 
-void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void* container )
+/// One that cannot be read goes at once from sets and maps; in a sequence it stays and is noted as `broken`.
+void SerializerCustomizer::ReadElement(
+    const ContainerAccessor& accessor, void* container, Vector<int>& broken )
 {
     const Type* valueType = accessor.GetValueType( container );
     const Holding& holding = accessor.GetHolding();
@@ -346,7 +374,8 @@ void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void*
         m_archive.ExpectElement( *valueType );
     const int size = accessor.GetSize( container );
     void* const element = accessor.AddElement( container, valueType );
-    const bool hasKey = holding.kind == PT_VALUE && accessor.GetSize( container ) == size;
+    const bool standsAlone = accessor.GetSize( container ) == size; // until it is whole
+    const bool hasKey = holding.kind == PT_VALUE && standsAlone;
     try
     {
         if ( holding.kind == PT_VALUE )
@@ -356,7 +385,10 @@ void SerializerCustomizer::ReadElement( const ContainerAccessor& accessor, void*
     }
     catch ( ... )
     {
-        accessor.DropElement( container, element );
+        if ( standsAlone )
+            accessor.DropElement( container, element );
+        else
+            broken.push_back( size );
         throw;
     }
     const UtfString key = hasKey && m_archive.IsText() ? DescribeKey( *valueType, element ) : UtfString();

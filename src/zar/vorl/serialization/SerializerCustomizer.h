@@ -35,7 +35,7 @@ private:
     void SerializePointee( const Type& type, void* object, bool hasOwnEntry );
     void WriteContainer( const Type& type, void* container );
     void ReadContainer( const Type& type, void* container );
-    void ReadElement( const ContainerAccessor& accessor, void* container );
+    void ReadElement( const ContainerAccessor& accessor, void* container, Vector<int>& broken );
 
     SerializationArchive& m_archive;
 };
