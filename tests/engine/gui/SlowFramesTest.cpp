@@ -121,3 +121,47 @@ TEST_F( GuiSlowFrames, WhatFollowsAPressIsMeantForTheScreenThatItLeadsTo )
     EXPECT_FALSE( gui.FindScreen( "sure" ) );
     EXPECT_EQ( pressed, "b" );
 }
+
+TEST_F( GuiSlowFrames, WhatIsPressedAnewInTheFrameOfItsReleaseCountsAsAnyPress )
+{
+    GuiNavMachine& machine = OpenGraph(
+        Widget( "a", 0, 0 ) + Widget( "b", 0, 100 ) + Widget( "c", 0, 200 ) + Widget( "d", 0, 300 ),
+        "a button { down b } b button { down c } c button { down d } d button" );
+    Watch( machine );
+    const auto tapTwice = [this]( std::uint32_t key )
+    {
+        Send( key, true );
+        Tick( 0.5f );
+        Send( key, false );
+        Point( 600, 600 );
+        Send( key, true );
+        Tick( 0.5f );
+        Send( key, false );
+        Tick( 0.5f );
+        Wait();
+    };
+    Move( 20, 20 );
+    tapTwice( PAD_A ); // beside everything, it only shows what it would press
+    EXPECT_EQ( pressed, "a" );
+    tapTwice( VK_DOWN );
+    EXPECT_EQ( GetSelected( machine ), "c" );
+}
+
+TEST_F( GuiSlowFrames, APressCountsOnceWhateverOthersPressMeanwhile )
+{
+    Watch( OpenGraph( Widget( "a", 0, 0 ), "a button" ) );
+    constexpr ControllerId cOwn{ INPUT_DEVICE_PAD, 0 }, cOther{ INPUT_DEVICE_PAD, 1 };
+    for ( const bool isHeard : { true, false } )
+    {
+        if ( !isHeard )
+            GetActionMapperStack( "" )->SetControllers( { cOwn } );
+        pressed.clear();
+        for ( const auto& [pad, down] :
+            { std::pair( cOwn, true ), { cOther, true }, { cOther, false }, { cOwn, false } } )
+        {
+            input.DispatchKey( pad, PAD_A, down );
+            Tick();
+        }
+        EXPECT_EQ( pressed, "a" ) << isHeard;
+    }
+}

@@ -72,13 +72,19 @@ bool GuiActionMapper::OnKey( std::int32_t code, bool pressed )
     return ActionMapper::OnKey( code, pressed ) || ( m_takesKeyboard && code < std::int32_t( PAD_DPAD_UP ) );
 }
 
-bool GuiActionMapper::Hears( std::uint32_t key ) const
+bool GuiActionMapper::Hears( std::uint32_t key, bool isAgain ) const
 {
     const Binding* const binding = FindBinding( key );
     float before = 0; // what is let go and pressed again within a frame arrives with the next
     return binding && binding->code != GUI_MOUSE_BUTTON_LEFT_DOUBLE &&
            ( IsActionActive( binding->action ) ||
-               ( FindValue( binding->action, 1, before ) && before != 0 ) );
+               ( isAgain && FindValue( binding->action, 1, before ) && before != 0 ) );
+}
+
+bool GuiActionMapper::AreAlike( std::uint32_t key, std::uint32_t other )
+{
+    const Binding* const binding = FindBinding( key );
+    return binding && binding == FindBinding( other );
 }
 
 bool GuiActionMapper::FollowPointer( Math::Vector2 pointer )
@@ -97,19 +103,17 @@ void GuiActionMapper::FeedPointer( GuiNavMachine& machine, const GuiViewData& vi
 
 bool GuiActionMapper::IsPadClick( GuiNavMachine& machine, const GuiViewData& view )
 {
-    if ( m_keepsSelection || !Holds( { InputSource::Kind::Key, PAD_A } ) )
-        return false;
     FeedPointer( machine, view );
     return m_takesKeyboard || machine.GetHoveredNode();
 }
 
 void GuiActionMapper::FeedCode(
-    GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value )
+    GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value, bool isPadA )
 {
     if ( code == GUI_ACCEPT && value != 0 )
     {
-        const bool hasPointer = !m_keepsSelection && Holds( { InputSource::Kind::Key, PAD_A } );
-        m_isPadClick = IsPadClick( machine, view );
+        const bool hasPointer = !m_keepsSelection && isPadA;
+        m_isPadClick = hasPointer && IsPadClick( machine, view );
         // Beside everything, it shows what it would press first.
         if ( hasPointer && !m_isPadClick )
             return machine.SetKeepSelection( m_keepsSelection = true );
@@ -153,7 +157,7 @@ std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> GuiActionMapper::FeedSteps(
             FeedCode( machine, scene.GetViewData(), code, 0 );
         if ( !step->isDown )
             continue;
-        FeedCode( machine, scene.GetViewData(), code, 1 );
+        FeedCode( machine, scene.GetViewData(), code, 1, step->key == PAD_A );
         if ( code <= GUI_UP )
             m_repeats[code] = {};
         else if ( m_takesKeyboard && step->key != binding->key )
@@ -180,11 +184,12 @@ void GuiActionMapper::FeedGuiNavInput(
         {
             if ( isDue )
                 m_repeats[binding.code] = {};
-            else
+            else if ( !HasActionChanged( binding.action ) ) // a press that has been a step already
                 isDue = m_repeats[binding.code].IsDue( seconds );
         }
         if ( isDue )
-            FeedCode( machine, scene.GetViewData(), binding.code, value );
+            FeedCode( machine, scene.GetViewData(), binding.code, value,
+                Holds( { InputSource::Kind::Key, PAD_A } ) );
     }
     if ( IsActionActive( "GUI_SCROLL" ) )
         machine.HandleScroll( GetValue( "GUI_SCROLL" ) > 0 ? 1 : -1, scene.GetViewData() );

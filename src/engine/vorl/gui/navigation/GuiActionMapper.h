@@ -47,8 +47,11 @@ public:
     /// Passes on the input of this frame: first the steps in their order, up to a press that may change what is open.
     void FeedGuiNavInput( GuiNavMachine& machine, GuiScene& scene, float seconds, GuiTypedAhead& typedAhead );
 
-    /// Whether it gets a key, now or in the next frame.
-    bool Hears( std::uint32_t key ) const;
+    /// Whether it gets a key, now or in the next frame. The latter is for one whose last press it got.
+    bool Hears( std::uint32_t key, bool isAgain ) const;
+
+    /// Whether two keys drive the same action.
+    static bool AreAlike( std::uint32_t key, std::uint32_t other );
 
     /// Notes where the pointer is; true when that is another place than before.
     bool FollowPointer( Math::Vector2 pointer );
@@ -67,7 +70,8 @@ private:
         GuiNavMachine& machine, GuiScene& scene, GuiTypedAhead& typedAhead );
     void MovePointer( GuiNavMachine& machine, GuiScene& scene, Math::Vector2 pointer );
     void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
-    void FeedCode( GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value );
+    void FeedCode( GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value,
+        bool isPadA = false );
 
     /// Whether the pad's A, which has just been pressed, is meant for what the pointer is on.
     bool IsPadClick( GuiNavMachine& machine, const GuiViewData& view );

@@ -72,17 +72,35 @@ Vector<InputEvent> GuiTypedAhead::TakeRest()
     return rest;
 }
 
+bool GuiTypedAhead::IsStep( const ControllerId& controller, std::uint32_t key, bool isDown )
+{
+    Source* own = nullptr;
+    bool isShared = false;
+    for ( Source& each : m_sources )
+        if ( each.controller == controller && each.key == key )
+            own = &each;
+        else
+            isShared |= each.isDown && GuiActionMapper::AreAlike( each.key, key );
+    if ( !own )
+        own = &m_sources.emplace_back( Source{ controller, key } );
+    own->isDown = isDown;
+    if ( isDown )
+        own->isStep = m_mapper.Hears( key, own->isStep );
+    own->isStep &= !isShared;
+    return own->isStep;
+}
+
 void GuiTypedAhead::OnKeyDown( const ControllerId& controller, std::uint32_t key )
 {
     m_events.push_back( { KeyDownEvent{ controller, key }, m_frame } );
-    if ( m_mapper.Hears( key ) )
+    if ( IsStep( controller, key, true ) )
         m_events.back().step = { key, true, m_pointer };
 }
 
 void GuiTypedAhead::OnKeyUp( const ControllerId& controller, std::uint32_t key )
 {
     m_events.push_back( { KeyUpEvent{ controller, key }, m_frame } );
-    if ( IsPointerButton( key ) )
+    if ( IsStep( controller, key, false ) && IsPointerButton( key ) )
         m_events.back().step = { key, false, m_pointer };
 }
 

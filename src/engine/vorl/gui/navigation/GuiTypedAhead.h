@@ -49,6 +49,19 @@ private:
         Optional<Step> step{};
     };
 
+    /// A key of one device.
+    struct Source
+    {
+        ControllerId controller;
+        std::uint32_t key;
+        bool isDown = false;
+        bool isStep = false; ///< its last press was one
+    };
+
+    /// Whether a press or release is a step. What others hold at the same time is left to the mapper's actions: they
+    /// know whom the player's stack hears, and are down until all have let go.
+    bool IsStep( const ControllerId& controller, std::uint32_t key, bool isDown );
+
     void OnMouseMove( float x, float y, float, float ) override { m_pointer = { x, y }; }
 
     void OnKeyDown( const ControllerId& controller, std::uint32_t key ) override;
@@ -57,6 +70,7 @@ private:
 
     const GuiActionMapper& m_mapper;
     Vector<Event> m_events;
+    Vector<Source> m_sources;
     Math::Vector2 m_pointer;
     int m_frame = 0;
 };
