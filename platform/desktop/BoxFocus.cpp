@@ -1,5 +1,6 @@
 #include <platform/desktop/BoxFocus.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 
@@ -17,7 +18,8 @@ void SetFocus( xcb_connection_t* display, xcb_window_t window )
 {
     // A window that is gone by then changes nothing.
     xcb_set_input_focus( display, XCB_INPUT_FOCUS_POINTER_ROOT, window, XCB_CURRENT_TIME );
-    xcb_flush( display );
+    // What has only been sent is lost when the connection ends.
+    std::free( xcb_get_input_focus_reply( display, xcb_get_input_focus( display ), nullptr ) );
 }
 
 } // namespace
@@ -46,11 +48,25 @@ BoxFocus::BoxFocus()
 
 BoxFocus::~BoxFocus()
 {
+    WaitForRelease();
     if ( !m_follower.joinable() )
         return;
     m_follower.request_stop();
     m_follower.join();
     SetFocus( m_display.get(), m_former );
+}
+
+void BoxFocus::WaitForRelease() const
+{
+    const auto isKeyDown = [display = m_display.get()]
+    {
+        const Reply<xcb_query_keymap_reply_t> down(
+            xcb_query_keymap_reply( display, xcb_query_keymap( display ), nullptr ), &std::free );
+        return down && std::ranges::any_of( down->keys, []( unsigned eight ) { return eight != 0; } );
+    };
+    // One may be stuck.
+    for ( int tries = 0; tries < 100 && isKeyDown(); ++tries )
+        std::this_thread::sleep_for( std::chrono::milliseconds( 20 ) );
 }
 
 void BoxFocus::FollowNewWindows( const std::stop_token& end ) const

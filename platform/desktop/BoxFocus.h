@@ -11,7 +11,7 @@ namespace Desktop
 {
 
 /// Gives the keyboard to a box that opens while this lives, and back to the game at its end. Only needed where nobody
-/// manages the windows: there the box would never get it.
+/// manages the windows: there the box would never get it. Everywhere, it ends when the key that has answered is up.
 class BoxFocus
 {
 public:
@@ -21,6 +21,7 @@ public:
     BoxFocus& operator=( const BoxFocus& ) = delete;
 
 private:
+    void WaitForRelease() const;
     void FollowNewWindows( const std::stop_token& end ) const;
 
     const std::unique_ptr<xcb_connection_t, void ( * )( xcb_connection_t* )> m_display;

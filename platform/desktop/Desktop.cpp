@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
 #include <thread>
 
 #include <SDL.h>
@@ -254,13 +255,21 @@ int Ask( const char* title, const char* text, std::span<const char* const> butto
         .colorScheme = nullptr };
     int pressed = -1;
     {
+        // Of several at once, only one would get the keys.
+        static std::recursive_mutex asking;
+        const std::lock_guard lock( asking );
         const BoxFocus focus;
         if ( SDL_ShowMessageBox( &box, &pressed ) != 0 )
             pressed = -1;
     }
+    if ( !g_ties || std::this_thread::get_id() != g_ties->thread )
+        return pressed;
+    // A key that is held for long repeats itself, also in the window that comes to the front then.
+    SDL_PumpEvents();
+    SDL_FlushEvent( SDL_KEYDOWN );
+    SDL_FlushEvent( SDL_TEXTINPUT );
     // The box lies above a full-screen window that has made room for it, and that nobody else would bring back.
-    if ( g_ties && std::this_thread::get_id() == g_ties->thread )
-        g_ties->windows.Restore();
+    g_ties->windows.Restore();
     return pressed;
 }
 

@@ -145,16 +145,17 @@ TEST_F( DesktopTest, ABoxWithMuchToSayFitsAndIsAnsweredByKeys )
     for ( std::size_t line = 0; line < lines; ++line )
         text += std::string( lineLength, 'M' ) + '\n';
     const char* const buttons[] = { "Ignore all", "Ignore 1", "Abort" };
-    for ( const char* key : { "Return", "Escape" } )
+    for ( const auto& [key, fillsScreen] : { std::pair( "Return", false ), { "Escape", true } } )
     {
         // A game that looks around holds the mouse.
         SetCursor( nullptr );
         const RECT cage{ 0, 0, 800, 600 };
         ClipCursor( &cage );
         HandleMessages();
-        ShowWindow( window, SW_FORCEMINIMIZE ); // as one that fills the screen does
+        if ( fillsScreen )
+            ShowWindow( window, SW_FORCEMINIMIZE ); // it makes room for the box
         std::thread user(
-            [&]
+            [&, key = key]
             {
                 const auto isThere = [&]
                 { return display.Do( "getwindowfocus getwindowname 2>&1 | grep -q '^Broken$'" ); };
@@ -165,11 +166,16 @@ TEST_F( DesktopTest, ABoxWithMuchToSayFitsAndIsAnsweredByKeys )
                         "eval $(xdotool getwindowfocus getwindowgeometry --shell);"
                         "[ $X -ge 0 -a $Y -ge 0 -a $((X + WIDTH)) -le 1280 -a $((Y + HEIGHT)) -le 800 ]" ),
                     0 );
-                display.Do( std::string( "key " ) + key );
+                // For so long that it repeats itself.
+                display.Do( std::string( "keydown " ) + key + " sleep 0.9 keyup " + key );
             } );
+        s_told.clear();
         EXPECT_EQ( Desktop::Ask( "Broken", text.c_str(), buttons, 1 ), 1 ) << key;
         user.join();
-        EXPECT_TRUE( WaitUntil( [this] { return GetHost().focus == window && !IsIconic( window ); } ) );
+        const auto hears = []( unsigned message )
+        { return std::ranges::count( s_told, message, &MSG::message ) != 0; };
+        EXPECT_TRUE( WaitUntil( [&] { return hears( WM_SETFOCUS ) && !IsIconic( window ); } ) ) << key;
+        EXPECT_FALSE( hears( WM_KEYDOWN ) ) << key;
         ClipCursor( nullptr );
     }
 }
