@@ -92,6 +92,51 @@ TEST_F( GuiFocus, AKeyThatOpensAMenuDoesNotActInIt )
     EXPECT_EQ( pressed, "ac" );
 }
 
+TEST_F( GuiFocus, AKeyThatClosesAMenuPressesNothingInTheNext )
+{
+    for ( const unsigned key : { unsigned( VK_RETURN ), unsigned( MOUSE_LEFT ), unsigned( PAD_A ) } )
+    {
+        pressed.clear();
+        Watch( OpenGraph( Widget( "a", 0, 0 ), "a button" ) );
+        Move( 20, 20 );
+        Hold( key, true );
+        gui.GetScene().Remove( *screen );
+        Tick();
+        screen = &Open( Widget( "b", 0, 0 ), Graph( "b button" ) );
+        Watch( screen->GetNavMachine() );
+        Tick();
+        Hold( key, false );
+        EXPECT_EQ( pressed, "a" ) << key;
+        Press( key );
+        EXPECT_EQ( pressed, "ab" ) << key;
+        gui.GetScene().Remove( *screen );
+        Tick();
+    }
+}
+
+TEST_F( GuiFocus, APressCountsOnceThoughAnotherPlayerHoldsTheKeyFromBeforeTheMenu )
+{
+    constexpr ControllerId cOwn{ INPUT_DEVICE_PAD, 0 }, cOther{ INPUT_DEVICE_PAD, 1 };
+    input.DispatchKey( cOther, PAD_A, true );
+    Tick();
+    Watch( OpenGraph( Widget( "a", 0, 0 ), "a button" ) );
+    for ( const bool down : { true, false } )
+    {
+        input.DispatchKey( cOwn, PAD_A, down );
+        Tick();
+        Tick();
+    }
+    EXPECT_EQ( pressed, "a" );
+}
+
+TEST_F( GuiFocus, ARepeatedEventIsNoPress )
+{
+    OpenPair();
+    for ( int i = 0; i < 3; ++i )
+        Hold( VK_RETURN, true );
+    EXPECT_EQ( pressed, "a" );
+}
+
 TEST_F( GuiFocus, AMenuThatOpensOverTheGameHasItsDefaultSelected )
 {
     Move( 600, 600 );

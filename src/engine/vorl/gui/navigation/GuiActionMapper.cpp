@@ -43,6 +43,11 @@ const Binding* FindBinding( std::uint32_t key )
     return found != std::end( cBindings ) ? found : nullptr;
 }
 
+bool IsAwaited( const Binding& binding, const GuiTypedAhead& typedAhead )
+{
+    return typedAhead.Awaits( binding.button ) || typedAhead.Awaits( binding.key );
+}
+
 } // namespace
 
 GuiActionMapper::GuiActionMapper()
@@ -148,10 +153,8 @@ std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> GuiActionMapper::FeedSteps(
         const Optional<GuiTypedAhead::Step> step = typedAhead.TakeStep();
         if ( !step )
             return fed;
-        const Binding* const binding = FindBinding( step->key );
-        if ( !binding )
-            continue;
-        const GuiInputCode code = binding->code;
+        const Binding& binding = *FindBinding( step->key ); // only bound keys make steps
+        const GuiInputCode code = binding.code;
         fed.set( code );
         if ( std::exchange( m_isDown[code], step->isDown ) )
             FeedCode( machine, scene.GetViewData(), code, 0 );
@@ -160,7 +163,7 @@ std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> GuiActionMapper::FeedSteps(
         FeedCode( machine, scene.GetViewData(), code, 1, step->key == PAD_A );
         if ( code <= GUI_UP )
             m_repeats[code] = {};
-        else if ( m_takesKeyboard && step->key != binding->key )
+        else if ( m_takesKeyboard && step->key != binding.key )
         {
             typedAhead.TakeRest(); // the field has heard that too
             return fed;
@@ -170,24 +173,32 @@ std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> GuiActionMapper::FeedSteps(
     }
 }
 
+void GuiActionMapper::FeedRepeats(
+    GuiNavMachine& machine, GuiScene& scene, float seconds, const GuiTypedAhead& typedAhead )
+{
+    for ( const Binding& binding : cBindings )
+        if ( binding.code <= GUI_UP && m_isDown[binding.code] && IsActionActive( binding.action ) &&
+             !HasActionChanged( binding.action ) && !IsAwaited( binding, typedAhead ) &&
+             m_repeats[binding.code].IsDue( seconds ) )
+            FeedCode( machine, scene.GetViewData(), binding.code, GetValue( binding.action ) );
+}
+
 void GuiActionMapper::FeedGuiNavInput(
     GuiNavMachine& machine, GuiScene& scene, float seconds, GuiTypedAhead& typedAhead )
 {
+    MovePointer( machine, scene, typedAhead.GetPointer() );
+    FeedRepeats( machine, scene, seconds, typedAhead );
     const auto fed = FeedSteps( machine, scene, typedAhead );
     for ( const Binding& binding : cBindings )
     {
-        if ( fed[binding.code] || typedAhead.Awaits( binding.button ) || typedAhead.Awaits( binding.key ) )
+        if ( fed[binding.code] || IsAwaited( binding, typedAhead ) )
             continue;
         const float value = GetValue( binding.action );
-        bool isDue = std::exchange( m_isDown[binding.code], value != 0 ) != ( value != 0 );
-        if ( binding.code <= GUI_UP && value != 0 )
-        {
-            if ( isDue )
-                m_repeats[binding.code] = {};
-            else if ( !HasActionChanged( binding.action ) ) // a press that has been a step already
-                isDue = m_repeats[binding.code].IsDue( seconds );
-        }
-        if ( isDue )
+        if ( std::exchange( m_isDown[binding.code], value != 0 ) == ( value != 0 ) )
+            continue;
+        if ( binding.code <= GUI_UP )
+            m_repeats[binding.code] = {};
+        if ( value == 0 || HasActionChanged( binding.action ) ) // it may be held since the menu before
             FeedCode( machine, scene.GetViewData(), binding.code, value,
                 Holds( { InputSource::Kind::Key, PAD_A } ) );
     }

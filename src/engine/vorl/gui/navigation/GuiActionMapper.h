@@ -69,6 +69,8 @@ private:
     std::bitset<GUI_MOUSE_BUTTON_RIGHT + 1> FeedSteps(
         GuiNavMachine& machine, GuiScene& scene, GuiTypedAhead& typedAhead );
     void MovePointer( GuiNavMachine& machine, GuiScene& scene, Math::Vector2 pointer );
+    void FeedRepeats(
+        GuiNavMachine& machine, GuiScene& scene, float seconds, const GuiTypedAhead& typedAhead );
     void FeedPointer( GuiNavMachine& machine, const GuiViewData& view );
     void FeedCode( GuiNavMachine& machine, const GuiViewData& view, GuiInputCode code, float value,
         bool isPadA = false );

@@ -83,7 +83,8 @@ bool GuiTypedAhead::IsStep( const ControllerId& controller, std::uint32_t key, b
             isShared |= each.isDown && GuiActionMapper::AreAlike( each.key, key );
     if ( !own )
         own = &m_sources.emplace_back( Source{ controller, key } );
-    own->isDown = isDown;
+    if ( std::exchange( own->isDown, isDown ) && isDown )
+        return false; // no press, but a repeat
     if ( isDown )
         own->isStep = m_mapper.Hears( key, own->isStep );
     own->isStep &= !isShared;
