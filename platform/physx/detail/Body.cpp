@@ -12,6 +12,10 @@ namespace
 constexpr float cDefaultSleepEnergy = 0.08f;
 constexpr float cSecondsToSleep = 2;
 
+/// Small balls turn fast however slowly they roll: they rest as one of this radius does, or they would go to and fro in a
+/// hollow for ever.
+constexpr float cLeastRestingRadius = 0.075f;
+
 /// The rest that is lost by a step with just too much energy; more costs more. A thrown body is slow for less
 /// than this at the top of its way.
 constexpr float cTwitchSeconds = 0.15f;
@@ -55,7 +59,10 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
             Weigh( desc, m_solids );
         const float sleepSpeed =
             std::sqrt( 2 * ( desc.sleepThreshold > 0 ? desc.sleepThreshold : cDefaultSleepEnergy ) );
-        setSleepingThresholds( sleepSpeed, 2 * sleepSpeed );
+        const bool isBall =
+            m_solids.size() == 1 && m_solids[0].shape->getShapeType() == SPHERE_SHAPE_PROXYTYPE;
+        const float ease = isBall ? std::max( cLeastRestingRadius / m_solids[0].innerRadius, 1.f ) : 1;
+        setSleepingThresholds( sleepSpeed, 2 * sleepSpeed * ease );
         setLinearVelocity( ToBullet( desc.linearVelocity ) );
         setAngularVelocity( ToBullet( desc.angularVelocity ) );
         setDeactivationTime( desc.restSeconds );
