@@ -34,6 +34,9 @@ constexpr float cSameWall = 0.9f;
 /// Without a slope limit, walls are still no ground.
 constexpr float cLeastSlopeLimit = 0.01f;
 
+/// It may be in so many things at once.
+constexpr std::size_t cMostAround = 16;
+
 PxTransform StandAt( const PxGeometryHolder& geometry, const PxVec3& position )
 {
     constexpr float cHalfRoot = std::numbers::sqrt2_v<float> / 2;
@@ -86,6 +89,22 @@ struct Obstacles final : PxQueryFilterCallback
 
     const PxRigidActor* self = nullptr;
     PxQueryFilterCallback* caller = nullptr;
+};
+
+/// All obstacles on a way, or only those that never move.
+struct Surfaces final : PxQueryFilterCallback
+{
+    PxQueryHitType::Enum preFilter( const PxFilterData& data, const PxShape* shape, const PxRigidActor* actor,
+        PxHitFlags& flags ) override
+    {
+        const bool counts = !areStatic || actor->getKind() == PxActorKind::eSTATIC;
+        return counts && obstacles->preFilter( data, shape, actor, flags ) != PxQueryHitType::eNONE
+                   ? PxQueryHitType::eTOUCH
+                   : PxQueryHitType::eNONE;
+    }
+
+    PxQueryFilterCallback* obstacles = nullptr;
+    bool areStatic = false;
 };
 
 /// A move under way. A copy tries another way.
@@ -161,19 +180,36 @@ struct Walk
         return head.position.y - before;
     }
 
+    /// The first surface on a way, but for those of solids that it begins in.
+    std::optional<PxQueryHit> Look(
+        const PxVec3& from, const PxVec3& direction, float distance, bool areStatic = false ) const
+    {
+        Surfaces surfaces;
+        surfaces.obstacles = filter.callback;
+        surfaces.areStatic = areStatic;
+        PxQueryHit room[cMostAround];
+        PxHitBuffer found{ room };
+        scene->raycast( from, direction, distance, found, 0, { filter.data, &surfaces } );
+        for ( const PxQueryHit& hit : found.getTouches() )
+            if ( hit.distance > 0 )
+                return hit;
+        return {};
+    }
+
     /// Up from ground that is inside it. The shortest way out of one triangle may lead into the next, and so nowhere.
     bool RiseFromGround()
     {
-        const float margin = std::max( desc->contactOffset, cProbe );
-        const float height = GetFootOffset( *desc ) + margin; // the ground may be just where its centre is
-        PxHitBuffer found;
-        scene->raycast( position + cUp * margin, -cUp, height, found, 0, filter );
-        const PxQueryHit& ground = found.block;
-        const float depth = height - ground.distance;
-        if ( !found.hasBlock || ground.distance <= 0 || ground.normal.y <= cGraze || depth <= margin )
+        const float foot = GetFootOffset( *desc ), margin = std::max( desc->contactOffset, cProbe );
+        const float height = foot + margin; // the ground may be just where its centre is
+        const auto ground = Look( position + cUp * margin, -cUp, height );
+        const float depth = ground ? height - ground->distance : 0;
+        if ( depth <= margin || ground->normal.y <= cGraze )
             return false;
-        position.y += FindHeadroom( {}, depth );
-        return true;
+        // A wall or somebody else that it is in as well would hold its head down.
+        const auto roof = Look( position, cUp, foot + depth, true );
+        const float rise = std::max( roof ? roof->distance - foot : depth, FindHeadroom( {}, depth ) );
+        position.y += rise;
+        return rise > cSlack;
     }
 
     /// Out of what it was put into, or what has moved into it, but through nothing else.

@@ -210,6 +210,33 @@ TEST( Playground, SmallThingsDoNotFreezeInHollows )
     }
 }
 
+TEST( Playground, MostMarblesComeToRestAtTheBottomOfABowl )
+{
+    constexpr int cSide = 20;
+    constexpr float cSquare = 0.05f, cHalf = cSquare * cSide / 2;
+    std::vector<float> heights;
+    for ( int z = 0; z <= cSide; ++z )
+        for ( int x = 0; x <= cSide; ++x )
+            heights.push_back(
+                std::hypot( cSquare * float( x ) - cHalf, cSquare * float( z ) - cHalf ) * 0.03f );
+    PxScene scene;
+    scene.createActor( { .pose = { { -cHalf, 0, -cHalf } },
+        .shapes = { { PxHeightFieldGeometry{
+            createHeightField( cookHeightField( cSide + 1, cSide + 1, heights ) ),
+            { cSquare, 1, cSquare } } } },
+        .contacts = cGroundOnly } );
+    std::vector<PxRigidActor*> marbles;
+    for ( int i = 0; i < 30; ++i )
+        marbles.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { { 0.01f * float( i % 10 ) - 0.04f, 0.05f, 0.013f } },
+            .shapes = { { PxSphereGeometry{ 0.01f * float( 1 + i / 10 ) } } },
+            .contacts = cThing,
+            .linearDamping = 0.5f,
+            .angularDamping = 0.1f } ) );
+    scene.simulate( cStep, 1200 );
+    EXPECT_GT( std::ranges::count_if( marbles, &PxRigidActor::isSleeping ), 20 );
+}
+
 TEST( Playground, HighStacksOfThinThingsStand )
 {
     const std::pair<const char*, PxGeometryHolder> kinds[] = {
@@ -404,9 +431,46 @@ TEST( Playground, CharactersStandWhereTheyArePutOnTheGround )
                 }
                 EXPECT_EQ( lostCount, 0 ) << kind << " on a " << name << " at " << slope;
                 if ( slope == 0 )
+                {
                     EXPECT_EQ( movedCount, 0 ) << kind << " on a " << name;
+                }
                 walker->release();
             }
+}
+
+TEST( Playground, CharactersStandWhereTheyArePutBesideWallsAndEachOther )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = {
+        { "capsule", PxCapsuleGeometry{ 0.4f, 0.5f } }, { "box", PxBoxGeometry{ { 0.4f, 0.9f, 0.4f } } } };
+    for ( const auto& [name, ground] : MakeLevelGrounds() )
+        for ( const auto& [kind, geometry] : kinds )
+            for ( const bool hasWall : { true, false } )
+                for ( int i = 0; i < 40; ++i )
+                {
+                    PxScene scene;
+                    scene.createActor( { .shapes = { ground } } );
+                    if ( hasWall )
+                        scene.createActor( { .pose = { { 1, 1.5f, 0 } },
+                            .shapes = { { MakeMeshBox( { 0.5f, 1.5f, 5 } ) } } } );
+                    const PxVec3 place{ 0.45f - 0.05f * float( i % 10 ), 0, 0.7f * float( i / 10 ) - 1 };
+                    PxController* const walkers[] = {
+                        PxController::create( scene, { .geometry = geometry, .position = place } ),
+                        PxController::create( scene,
+                            { .geometry = geometry,
+                                .position = hasWall ? PxVec3{ -5, 1, 0 } : PxVec3{ 0, 0, place.z } } ) };
+                    for ( int step = 0; step < 60; ++step )
+                    {
+                        for ( PxController* walker : walkers )
+                            walker->move( { 0, -0.05f, 0 } );
+                        scene.simulate( cStep );
+                    }
+                    for ( PxController* walker : walkers )
+                    {
+                        EXPECT_NEAR( walker->getPosition().y, walker->getFootOffset(), 0.05f )
+                            << kind << " on a " << name << " at " << place.x << ' ' << place.z;
+                        walker->release();
+                    }
+                }
 }
 
 TEST( Playground, ACharacterWithAShieldKeepsToSlopesStairsAndLifts )
