@@ -42,7 +42,7 @@ struct Binding
     unsigned count = 1;
     unsigned space = 0;
     bool compares = false; ///< a sampler, and the program reads with it so
-    Variable constants; ///< of a constant buffer: its size, and its variables as members
+    Variable constants;    ///< of a constant buffer: its size, and its variables as members
 
     /// The letter of its register: 'b', 't', 'u' or 's'.
     char GetRegisterKind() const;

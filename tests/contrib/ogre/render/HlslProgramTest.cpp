@@ -200,7 +200,9 @@ TEST_P( HlslProgramTest, FindsIncludesAndReportsWhatDoesNotCompile )
         misspelt->reload();
         EXPECT_EQ( misspelt->isSupported() && misspelt->getCode(), edit == cPlain );
         if ( edit == typo )
+        {
             EXPECT_THAT( reports.TakeAssertions(), ElementsAre( isTold( "`program3`" ) ) );
+        }
     }
 }
 
