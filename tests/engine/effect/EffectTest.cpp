@@ -46,6 +46,14 @@ struct Effects : EffectStage
     {
         return RotateVector( PlaceOf( blueprint ).orientation, { 0, 1, 0 } );
     }
+
+    /// But for what has been loaded, which may be told late.
+    Texts TakeLines()
+    {
+        Texts lines = reports.TakeLines();
+        std::erase_if( lines, []( const std::string& line ) { return line.starts_with( "Loaded " ); } );
+        return lines;
+    }
 };
 
 TEST_F( Effects, WhatIsOutsideNamedGroupsStartsWithTheEntity )
@@ -178,9 +186,7 @@ TEST_F( Effects, ADelayedOneComesWhereItsOwnerIsOrWasLast )
     reports.TakeLines();
     world.RemoveEntity( The( "b" ) );
     Run();
-    // That a blueprint has been loaded may be told late.
-    EXPECT_THAT( reports.TakeLines(), testing::Each( testing::StartsWith( "Loaded " ) ) )
-        << "nobody asks for the owner that has gone";
+    EXPECT_THAT( TakeLines(), IsEmpty() ) << "nobody asks for the owner that has gone";
 }
 
 TEST_F( Effects, ManyOwnersThatGoAtOnceLeaveEachItsOwn )
@@ -413,9 +419,8 @@ TEST_F( Effects, OneOfAChildWithoutAPlaceIsTold )
         SpawnFromBlueprint( world, "porch", { .position = { 10, 0, 0 } } );
     reports.TakeLines();
     Run();
-    EXPECT_THAT(
-        reports.TakeLines(), ElementsAre( HasSubstr( "`porch` a child without a TransformComponent has "
-                                                     "the effect `a`" ) ) );
+    EXPECT_THAT( TakeLines(), ElementsAre( HasSubstr( "`porch` a child without a TransformComponent has "
+                                                      "the effect `a`" ) ) );
 }
 
 TEST_F( Effects, ALoadForgetsWhatWaitedBefore )
