@@ -85,7 +85,7 @@ void PlayerSystem::Update( float )
                 character.velocity = way * ( player.speed / std::max( way.Length(), 1.0f ) );
                 values.GetDatabase().Set( "speed", character.velocity.Length() );
                 if ( way.Length() > 0 )
-                    place.local.LookAlong( way );
+                    place.local.SetForward( way );
 
                 // Entities are made when no other system runs.
                 if ( input->IsActionActive( "fire" ) && input->HasActionChanged( "fire" ) )

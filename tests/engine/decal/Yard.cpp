@@ -26,11 +26,12 @@ struct DecalYard : DecalTest
     }
 };
 
-/// An impact where a shot ends, with its Y axis out of the surface.
-Math::Transform Aim( DecalWorld& world, const Vector3& muzzle, const Vector3& direction )
+/// An impact where a shot ends, with its Y axis out of the surface. Games flip some, so that not all look the same.
+Math::Transform Aim( DecalWorld& world, const Vector3& muzzle, const Vector3& direction, float flip = 1 )
 {
     const PhysicsQueryHit hit = world.Cast( muzzle, direction );
-    Math::Transform impact{ .position = hit.actor ? hit.position : muzzle + direction * 100 };
+    Math::Transform impact{
+        .position = hit.actor ? hit.position : muzzle + direction * 100, .scale = { flip, 1, 1 } };
     impact.LookAlong( hit.actor ? hit.normal : -direction );
     impact.orientation.RotateDegrees( { 0, 0, 1 }, -90 );
     return impact;
@@ -50,7 +51,7 @@ TEST_F( DecalYard, ShotsLeaveHolesThatReplaceEachOtherAndFadeAlsoAfterALoad )
     world.Run( 0.125f );
     const Math::Transform ground = Aim( world, { -170, 50, 30 }, cDown );
     const Math::Transform meadow = Aim( world, { 210, 50, -80 }, cDown );
-    const Math::Transform post = Aim( world, { 50, 100, 50 }, { 1, 0, 0 } );
+    const Math::Transform post = Aim( world, { 50, 100, 50 }, { 1, 0, 0 }, -1 );
     const Math::Transform postTop = Aim( world, { 100, 200, 50 }, cDown );
     ASSERT_GT( std::abs( ground.position.y ), 5 ); // it is hilly
 

@@ -86,13 +86,17 @@ TEST_F( SimpleMovementTest, DirectionsAndHeightsAreThoseOfTheWorld )
 
 TEST_F( SimpleMovementTest, ArtilleryFollowsItsArcAndRestsInAPause )
 {
-    const Entity shell = SpawnMoving( "SimpleArtilleryMovement", "current_speed 5" );
-    MovementOf<SimpleArtilleryMovement>( shell ).target_position = { 0, 7, 2 };
-    Run( 2, 0.5f );
-    EXPECT_THAT( PlaceOf( shell ), IsNear( 0, -4.905, 5 ) );
-    const Math::Vector3 step = Math::Vector3( 0, -4.905f * 0.75f, 2.5f ).Normalized();
-    Run( 1, 0 );
-    EXPECT_THAT( TransformOf( shell ).GetForward(), IsNear( step.x, step.y, step.z ) );
+    for ( const float flip : { 1, -1 } )
+    {
+        const Entity shell =
+            SpawnMoving( "SimpleArtilleryMovement", "current_speed 5", { .scale = { flip, 1, 1 } } );
+        MovementOf<SimpleArtilleryMovement>( shell ).target_position = { 0, 7, 2 };
+        Run( 2, 0.5f );
+        EXPECT_THAT( PlaceOf( shell ), IsNear( 0, -4.905, 5 ) );
+        const Math::Vector3 step = Math::Vector3( 0, -4.905f * 0.75f, 2.5f ).Normalized();
+        Run( 1, 0 );
+        EXPECT_THAT( TransformOf( shell ).GetForward(), IsNear( step.x, step.y, step.z ) );
+    }
 }
 
 TEST_F( SimpleMovementTest, MissilesTurnTowardsWhatIsInTheirWindow )
@@ -136,6 +140,8 @@ TEST_F( SimpleMovementTest, MissilesBelowAMirroredParentFlyToTheirTarget )
             MovementOf<SimpleHomingMovement>( missile ).target = Spawn( { .position = aim } );
             Run( 21, 0.1f );
             EXPECT_LT( ( PlaceOf( missile ) - aim ).Length(), 1 ) << scale.x << scale.y << scale.z << own;
+            const Math::Vector3 top = TransformOf( missile ).world.TransformPoint( { 0, 0, 1 } );
+            EXPECT_GT( top.y, PlaceOf( missile ).y ) << scale.x << scale.y << scale.z << own;
         }
 }
 

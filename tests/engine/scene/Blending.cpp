@@ -84,6 +84,8 @@ TEST_F( Blending, UnderAMirroredParentLightsAndCamerasLookWhereTheirMirrorImages
         EXPECT_THAT( info.lights[0].direction, IsAt( ahead ) );
         for ( const CameraView& view : { info.view, info.shadowViews[0].view } )
             EXPECT_THAT( RotateVector( view.orientation, { 0, 0, -1 } ), IsAt( ahead ) );
+        EXPECT_THAT( RotateVector( info.view.orientation, { 0, 1, 0 } ),
+            IsAt( parent.TransformPoint( slanted.TransformPoint( { 0, 1, 0 } ) ) ) );
     }
 }
 

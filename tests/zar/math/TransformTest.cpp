@@ -61,11 +61,13 @@ TEST( Transform, WhatIsMirroredLooksWhereItsMirrorImageDoes )
         const Transform child = Transform::Combine( parent, { cChild.orientation * cTurn } );
         EXPECT_PRED2( Near, child.GetForward(), child.TransformPoint( { 1, 0, 0 } ) );
         EXPECT_PRED2(
-            Near, RotateVector( child.GetGaze(), { 0, 1, 0 } ), child.TransformPoint( { 0, scale.y, 0 } ) );
+            Near, RotateVector( child.GetGaze(), { 0, 1, 0 } ), child.TransformPoint( { 0, 1, 0 } ) );
 
         Transform turned = parent;
-        turned.LookAlong( cPoint );
+        turned.SetForward( cPoint );
         EXPECT_PRED2( Near, turned.GetForward(), cPoint.Normalized() );
+        turned.LookAlong( cPoint );
+        EXPECT_PRED2( Near, RotateVector( turned.orientation, { 1, 0, 0 } ), cPoint.Normalized() );
     }
 }
 

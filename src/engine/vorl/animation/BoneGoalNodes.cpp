@@ -120,7 +120,7 @@ struct AnimationLookAtNode : GoalNodeOf<AnimationLookAtNode>
             return; // there is nothing to look at, as with a stick at rest
         const auto towards = [&]( const Vector3& point )
         { return toParent.TransformPoint( point ) - local.position; };
-        local.LookAlong(
+        local.SetForward(
             towards( goalType == DIRECTION ? place + goal : goal ), towards( place + Vector3( 0, 1, 0 ) ) );
     }
 

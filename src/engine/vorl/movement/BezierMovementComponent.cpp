@@ -95,7 +95,7 @@ void BezierMovementComponent::Advance( Math::Transform& local, float dt )
         local.orientation = between.orientation;
     else if ( const Math::Vector3 direction = curve.GetDirection( current_curve_interp );
               direction != Math::Vector3() )
-        local.LookAlong( direction );
+        local.SetForward( direction );
 }
 
 void BezierMovementComponent::Describe( TypeBuilder<BezierMovementComponent>& type )

@@ -54,7 +54,7 @@ void SimpleHomingMovement::TurnTowards(
     const Math::Vector3& aim, const Math::Transform& space, Math::Transform& local, float dt ) const
 {
     using Math::Quaternion;
-    Math::Transform place = Math::Transform::Combine( space, local );
+    const Math::Transform place = Math::Transform::Combine( space, local );
     const Math::Vector3 forward = place.GetForward().Normalized();
     const Math::Vector3 way = aim - place.position;
     if ( !( way.Length() > Math::cLengthEpsilon ) )
@@ -65,9 +65,14 @@ void SimpleHomingMovement::TurnTowards(
 
     constexpr float cRadiansPerDegree = 0.017453294f;
     const float share = angle_speed * cRadiansPerDegree * dt / std::acos( std::clamp( cosine, -1.0f, 1.0f ) );
-    place.SetGaze( Quaternion::Slerp( Quaternion::FromDirection( forward ), Quaternion::FromDirection( way ),
-        std::max( 0.0f, std::min( share, 1.0f ) ) ) );
-    local.orientation = Mirror( space.orientation.Conjugate() * place.orientation, space.scale );
+    Quaternion turned = Quaternion::Slerp( Quaternion::FromDirection( forward ),
+        Quaternion::FromDirection( way ), std::max( 0.0f, std::min( share, 1.0f ) ) );
+    // What is mirrored gets half a turn more, or it would fly backwards or on its back.
+    if ( place.scale.x < 0 )
+        turned = turned * Quaternion( 0, 0, 0, 1 );
+    if ( place.scale.z < 0 )
+        turned = turned * Quaternion( 0, 1, 0, 0 );
+    local.orientation = Mirror( space.orientation.Conjugate() * turned, space.scale );
 }
 
 template<class Movement>

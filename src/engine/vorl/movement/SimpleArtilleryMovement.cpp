@@ -24,7 +24,7 @@ void SimpleArtilleryMovement::Move( World&, Entity, TransformComponent& transfor
     const Math::Vector3 now = offsetAt( timer );
     velocity = now - before;
     if ( velocity.Length() > Math::cLengthEpsilon )
-        transform.local.LookAlong( velocity );
+        transform.local.SetForward( velocity );
     transform.local.position = initial_position + now;
 }
 

@@ -53,7 +53,7 @@ void Transform::LookAlong( const Vector3& direction, const Vector3& up )
     const Matrix3 m = Matrix3::FromColumns( x, Cross( z, x ).Normalized(), z );
     if ( !( m.Determinant() > 0.95f ) )
         return Assert( "m.Determinant( ) > 0.95f" );
-    SetGaze( Quaternion::FromRotationMatrix( m ) );
+    orientation = Quaternion::FromRotationMatrix( m );
 }
 
 } // namespace Vorl::Math

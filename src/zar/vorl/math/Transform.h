@@ -62,26 +62,28 @@ struct Transform
         return RotateVector( orientation.Conjugate(), point - position );
     }
 
-    /// How something here looks: along the X axis of this rotation, as lights, cameras and ears do. That is the
-    /// orientation, but where the scale mirrors X, it looks the other way: with half a turn about Y.
+    /// How something here looks: along the X axis of this rotation, with its head along Y, as lights, cameras and
+    /// ears do. That is the orientation, but where the scale mirrors one of both axes, half a turn about the other
+    /// is added.
     constexpr Quaternion GetGaze() const
     {
-        constexpr Quaternion cHalfTurnAboutY( 0, 0, 1, 0 );
-        return scale.x < 0 ? orientation * cHalfTurnAboutY : orientation;
-    }
-
-    constexpr void SetGaze( const Quaternion& gaze )
-    {
-        orientation = gaze;
-        orientation = GetGaze(); // half a turn more undoes one
+        constexpr Quaternion cHalfTurnAboutX( 0, 1, 0, 0 ), cHalfTurnAboutY( 0, 0, 1, 0 );
+        const Quaternion ahead = scale.x < 0 ? orientation * cHalfTurnAboutY : orientation;
+        return scale.y < 0 ? ahead * cHalfTurnAboutX : ahead;
     }
 
     /// Where it looks.
     constexpr Vector3 GetForward() const { return RotateVector( GetGaze(), { 1, 0, 0 } ); }
 
-    /// Lets it look along a direction, with Y as far towards `up` as that allows. A direction of length 0 is
-    /// reported and changes nothing.
+    /// Turns the X axis along a direction and the Y axis as far towards `up` as that allows, whatever the scale.
+    /// A direction of length 0 is reported and changes nothing.
     void LookAlong( const Vector3& direction, const Vector3& up = { 0, 1, 0 } );
+
+    /// LookAlong for what is to look there: the X axis gets the opposite direction where the scale mirrors it.
+    void SetForward( const Vector3& direction, const Vector3& up = { 0, 1, 0 } )
+    {
+        LookAlong( scale.x < 0 ? -direction : direction, up );
+    }
 
 private:
     static Transform CombineMirrored( const Transform& parent, const Transform& child );
