@@ -11,6 +11,7 @@
 #include <vorl/component/TeamComponents.h>
 #include <vorl/component/VibrateComponent.h>
 #include <vorl/identity/TeamManager.h>
+#include <vorl/reflection/ContainerTypes.h>
 #include <vorl/serialization/BinarySerializer.h>
 #include <vorl/world/World.h>
 
@@ -156,6 +157,31 @@ TEST_F( StoredFormsTest, AProfileIsLoadedOnlyWithItsStore )
     EXPECT_TRUE( TextSerializer( ToTree( profile ) ).Serialize( "value", other ) );
     EXPECT_EQ( other.GetEntityCount(), 1u );
     EXPECT_EQ( other.GetComponent<PlayerInfo>( player )->id, "blue" );
+}
+
+TEST_F( StoredFormsTest, AProfileOfASavedGameOutlivesAValueThatIsNoMore )
+{
+    Vector<UserGameProfile> profiles( 2 );
+    for ( UserGameProfile& profile : profiles )
+    {
+        profile.RegisterComponent<PlayerInfo>();
+        profile.CreateComponent<PlayerInfo>( profile.CreateEntity() )->id = "blue";
+    }
+    PTree tree = ToTree( profiles );
+    tree.GetChild( "value.UserGameProfile.PlayerInfo.is_leading_player" ).SetValue( "maybe" );
+
+    Vector<UserGameProfile> loaded;
+    EXPECT_FALSE( TextSerializer( tree ).Serialize( "value", loaded ) );
+    EXPECT_EQ( loaded.size(), 0 );
+    EXPECT_THAT( reports.TakeAssertions(), Contains( HasSubstr( "not all components" ) ) );
+
+    TextSerializer reader( tree );
+    const SalvageScope salvage( reader );
+    EXPECT_TRUE( reader.Serialize( "value", loaded ) );
+    EXPECT_FALSE( salvage.IsWhole() );
+    EXPECT_THAT( reports.TakeAssertions(), ElementsAre( HasSubstr( "`maybe` is no bool" ) ) );
+    ASSERT_EQ( loaded.size(), 2 );
+    EXPECT_EQ( loaded[0].GetComponent<PlayerInfo>( Entity( 0, 0 ) )->id, "blue" );
 }
 
 TEST( CameraNode, LooksWhereItsEntityDoes )

@@ -10,6 +10,7 @@
 #include <support/TextForm.h>
 #include <support/WholeFiles.h>
 #include <vorl/data/PTreeWriterKvp.h>
+#include <vorl/entity/LinearEcs.h>
 #include <vorl/event/EntityEventBase.h>
 #include <vorl/event/EntityEventQueueRegistry.h>
 #include <vorl/reflection/ContainerTypes.h>
@@ -171,6 +172,7 @@ struct Game
     Keeper<Vector<Quest>>& quests = Keep<Vector<Quest>>( "quests" );
     Keeper<UniquePtr<Animal>>& pet = Keep<UniquePtr<Animal>>( "pet" );
     Keeper<Vector<SharedPtr<Animal>>>& herd = Keep<Vector<SharedPtr<Animal>>>( "herd" );
+    Keeper<Vector<LinearEcs>>& bands = Keep<Vector<LinearEcs>>( "bands" );
     Keeper<TypeInstanceHolder>& anything = Keep<TypeInstanceHolder>( "anything" );
 };
 
@@ -187,7 +189,12 @@ void SaveFormerGame( const std::string& folder )
     game.world.AddComponent( game.world.CreateEntity(), Rider{ MakeShared<Cat>(), 7 } );
     const TypeInstanceHolder money( CreateObject( *GetTypeRegistry().GetType<int>() ) );
     for ( const SharedPtr<Animal>& animal : game.herd.value )
+    {
         game.world.GetEventBus().m_systemBus.Send( BirthEvent{ {}, animal, money } );
+        LinearEcs& band = game.bands.value.emplace_back();
+        band.RegisterComponent<Rider>();
+        *band.CreateComponent<Rider>( band.CreateEntity() ) = { animal, 7 };
+    }
     game.world.GetEventBus().m_systemBus.Send( BirthEvent{ {}, {}, game.anything.value } );
     for ( const bool isText : { false, true } )
     {
@@ -230,7 +237,7 @@ TEST_P( UpdatedGame, KeepsWhatHasNotChanged )
     const Texts lines = reports.TakeLines();
     for ( const std::string& line : lines )
         EXPECT_EQ( line.find( "is lost" ) != line.npos, line.find( "`Cat`" ) != line.npos ) << line;
-    for ( const char* const system : { "pack", "weapons", "skills", "herd", "anything" } )
+    for ( const char* const system : { "pack", "weapons", "skills", "herd", "bands", "anything" } )
         EXPECT_THAT( lines, Contains( HasSubstr( std::string( "that `" ) + system + "` has saved" ) ) );
 
     const auto countLegs = []( const auto& animals )
@@ -253,6 +260,15 @@ TEST_P( UpdatedGame, KeepsWhatHasNotChanged )
             EXPECT_EQ( rider.gold, 7 );
         } );
     EXPECT_EQ( riders, 1 );
+    EXPECT_TRUE( game.bands.HasOthers() );
+    EXPECT_EQ( game.bands.value.size(), 3 );
+    for ( LinearEcs& band : game.bands.value )
+    {
+        Vector<Entity> members;
+        band.CollectLiveEntities( members );
+        ASSERT_EQ( members.size(), 1 );
+        EXPECT_EQ( band.GetComponent<Rider>( members[0] )->gold, 7 );
+    }
     int births = 0; // only those that are whole
     game.world.GetEventBus().m_systemBus.VisitEvents( [&]( TypeHash type, const auto&, const void*, float )
         { births += type == GetTypeHash<BirthEvent>(); } );

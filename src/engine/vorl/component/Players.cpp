@@ -45,7 +45,7 @@ static bool SerializeProfile( SerializationArchive& archive, UserGameProfile& pr
     archive.SerializeString( "profile_name", name );
     if ( !archive.IsLoading() )
         return profile.Save( archive );
-    const bool isWhole = profile.Load( archive );
+    const bool isWhole = profile.LoadAsValue( archive );
     profile.profile_name = std::move( name );
     if ( !isWhole )
         archive.Fail( "not all components could be read" );

@@ -169,6 +169,9 @@ public:
     /// function is called when all entities are whole, and then their components are announced.
     bool Load( SerializationArchive& archive, const std::function<void()>& beforeAnnouncing = {} );
 
+    /// Load for the serializers of stores: a store that lacks something is good enough where the archive accepts parts.
+    bool LoadAsValue( SerializationArchive& archive );
+
     // Components
 
     /// Null when the entity is not alive or lacks the component.

@@ -145,6 +145,12 @@ bool EcsBase::Load( SerializationArchive& archive, const std::function<void()>& 
     return archive.TrySerialize( [&] { isWhole = LoadEntities( archive, beforeAnnouncing ); } ) && isWhole;
 }
 
+bool EcsBase::LoadAsValue( SerializationArchive& archive )
+{
+    bool isThere = false;
+    return Load( archive, [&] { isThere = true; } ) || ( isThere && archive.AcceptsParts() );
+}
+
 void EcsBase::SaveEntities( SerializationArchive& archive )
 {
     const SavedForm form = GetSavedForm();

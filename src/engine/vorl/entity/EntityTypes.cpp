@@ -11,7 +11,7 @@ static bool SerializeStore( SerializationArchive& archive, EcsBase& store )
 {
     if ( !archive.IsLoading() )
         store.Save( archive );
-    else if ( !store.Load( archive ) )
+    else if ( !store.LoadAsValue( archive ) )
         archive.Fail( "not all components could be read" );
     return true;
 }

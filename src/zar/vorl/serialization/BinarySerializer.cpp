@@ -247,7 +247,7 @@ void BinarySerializer::SerializeChecked( const std::function<void()>& serialize,
     {
         std::optional<SalvageScope> whole; // takes less time, where all types are there
         if ( requests.missing.empty() )
-            whole.emplace( *this, false );
+            whole.emplace( *this, false, AcceptsParts() );
         serializeValues();
     }
     m_stream.Seek( end, SeekOrigin::Start );

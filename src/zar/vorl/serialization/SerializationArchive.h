@@ -43,6 +43,10 @@ public:
 
     bool IsLoading() const { return m_mode == Mode::Reading; }
 
+    /// Whether the values around one that could only be read in part keep it: see SalvageScope. Then its serializer
+    /// need not fail, as what it lacks has been told.
+    bool AcceptsParts() const { return m_acceptsParts; }
+
     /// The hash of the archive's class name.
     virtual TypeHash GetTypeHash() const = 0;
 
@@ -209,6 +213,7 @@ private:
     int m_nestingDepth = 0;
     int m_openValues = 0;
     bool m_salvages = false;
+    bool m_acceptsParts = false;
     int m_failureCount = 0;
     Vector<std::uint32_t> m_reported; ///< hashes of the failures that were told
 };
@@ -242,13 +247,24 @@ class SalvageScope
 public:
     /// One that does not salvage stands inside another, around values that are worth nothing by halves.
     explicit SalvageScope( SerializationArchive& archive, bool salvages = true )
+        : SalvageScope( archive, salvages, salvages )
+    {
+    }
+
+    /// Values that salvage on their own, as stores do, may be read in part also where nothing else can lack anything.
+    SalvageScope( SerializationArchive& archive, bool salvages, bool acceptsParts )
         : m_archive( archive )
         , m_outer( std::exchange( archive.m_salvages, salvages ) )
+        , m_outerAcceptsParts( std::exchange( archive.m_acceptsParts, acceptsParts ) )
         , m_failureCount( archive.m_failureCount )
     {
     }
 
-    ~SalvageScope() { m_archive.m_salvages = m_outer; }
+    ~SalvageScope()
+    {
+        m_archive.m_salvages = m_outer;
+        m_archive.m_acceptsParts = m_outerAcceptsParts;
+    }
 
     SalvageScope( const SalvageScope& ) = delete;
     SalvageScope& operator=( const SalvageScope& ) = delete;
@@ -259,6 +275,7 @@ public:
 private:
     SerializationArchive& m_archive;
     const bool m_outer;
+    const bool m_outerAcceptsParts;
     const int m_failureCount;
 };
 
