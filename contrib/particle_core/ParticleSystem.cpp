@@ -81,6 +81,13 @@ ParticleTechnique& ParticleSystem::addTechnique( UniquePtr<ParticleTechnique> te
     return *techniques.emplace_back( std::move( technique ) );
 }
 
+void ParticleSystem::removeListeners()
+{
+    m_listeners.Call( [this]( ParticleSystemListener& listener ) { m_listeners.Remove( listener ); } );
+    for ( const UniquePtr<ParticleTechnique>& technique : techniques )
+        technique->removeListeners();
+}
+
 void ParticleSystem::prepareLowCostEmitters()
 {
     for ( const UniquePtr<ParticleTechnique>& technique : techniques )

@@ -53,6 +53,9 @@ public:
 
     void addListener( ParticleSystemListener& listener ) { m_listeners.Add( listener ); }
 
+    /// And those of its techniques. One of them may call this.
+    void removeListeners();
+
     // Setting it up
 
     /// Where the systems that it emits are made.

@@ -100,6 +100,11 @@ public:
 
     void addListener( TechniqueListener& listener ) { m_listeners.Add( listener ); }
 
+    void removeListeners()
+    {
+        m_listeners.Call( [this]( TechniqueListener& listener ) { m_listeners.Remove( listener ); } );
+    }
+
     void setRenderer( UniquePtr<ParticleRenderer> renderer );
 
     ParticleRenderer* getRenderer() const { return m_renderer.get(); }

@@ -390,16 +390,18 @@ TEST_F( Fountain, EachMistakeGivesOneLineAndItPlays )
 
 TEST_F( Fountain, FewOfThoseWithManyParticlesAreKept )
 {
-    static struct : ParticleCore::ParticleSystemListener
+    struct : ParticleCore::ParticleSystemListener
     {
         void handleEvent(
             ParticleCore::ParticleSystem*, const ParticleCore::ParticleSystemEvent& event ) override
         {
             destroyed += event.code == ParticleCore::ParticleSystemEvent::deleting;
+            started += event.code == ParticleCore::ParticleSystemEvent::started;
         }
 
         int destroyed = 0;
-    } s_counter;
+        int started = 0;
+    } counter;
 
     WriteVariant( "vast", "particle_quota 100", "particle_quota 20000" );
     for ( const auto& [name, destroyed] : { std::pair( "fountain", 0 ), std::pair( "vast", 17 ) } )
@@ -407,10 +409,14 @@ TEST_F( Fountain, FewOfThoseWithManyParticlesAreKept )
         const auto particle = ResourceManager::Instance()->LoadOnce<Particle>( name, true );
         std::vector<ParticleCore::ParticleSystem*> systems( 20 );
         for ( ParticleCore::ParticleSystem*& system : systems )
-            ( system = particle->AcquireSystem() )->addListener( s_counter );
+            ( system = particle->AcquireSystem() )->addListener( counter );
         for ( ParticleCore::ParticleSystem* system : systems )
             particle->ReleaseSystem( system );
-        EXPECT_EQ( std::exchange( s_counter.destroyed, 0 ), destroyed ) << name;
+        EXPECT_EQ( std::exchange( counter.destroyed, 0 ), destroyed ) << name;
+        ParticleCore::ParticleSystem* const kept = particle->AcquireSystem();
+        kept->start();
+        particle->ReleaseSystem( kept );
+        EXPECT_EQ( counter.started, 0 ) << name << " is still heard by who has given it back";
     }
 }
 

@@ -240,6 +240,7 @@ void Particle::ReleaseSystem( ParticleSystem* system )
                                     1, cMostKeptSystems ) )
         return;
     system->stop();
+    system->removeListeners(); // who gets it next has others
     system->setScale( m_definition.scale );
     system->setScaleVelocity( m_definition.scaleVelocity );
     system->setEmissionMultiplier( 1 );
