@@ -84,6 +84,9 @@ TEST_P( WholeGame, EditedFilesTakeEffectAndBrokenOnesDoNot )
         {
             game.Play();
             game.Wait( 25 );
+            // The wreck would dissolve while shots are counted, and take those that have hit it along.
+            game.Press( XINPUT_GAMEPAD_A );
+            ASSERT_TRUE( game.WaitUntil( [&] { return !game.FindNamed( "wreck" ).IsValid(); } ) );
             const std::set<std::size_t> indexCounts = GetIndexCounts( game );
             const struct
             {
