@@ -163,6 +163,17 @@ TEST_F( Materials, StayInUseWhenAnEditIsBroken )
     EXPECT_TRUE( Eventually( [&] { return GetValues() == Floats{ 5, 2 }; } ) );
 }
 
+TEST_F( Materials, MayOutliveTheManagerAfterAnEditThatCannotBeDrawn )
+{
+    Write( "lit.test", "broken" );
+    Start();
+    held = Load( "stone" );
+    Write( "stone.material", MakeMaterial( "stone", cStonePass + "\n" ) );
+    EXPECT_THAT( WaitForReports(), ElementsAre( HasSubstr( "stone" ) ) );
+    manager.Shutdown();
+    EXPECT_EQ( held->GetPasses().size(), 1 );
+}
+
 TEST_F( Materials, KeepTheirLookOfTheLatestPartsWhileTheirScriptHasASlip )
 {
     Start();

@@ -39,6 +39,8 @@ inline void RestoreLibraryName( Ogre::ResourceManager& manager, Ogre::ResourcePt
 
     FreeLibraryName( manager, former->getName() );
     Manager::Add( manager, former );
+    // Or the manager would still have it when its group is gone.
+    Ogre::ResourceGroupManager::getSingleton()._notifyResourceCreated( former );
 }
 
 /// Lets go of a resource, and takes it out of its manager if that is still there and has no newer one.
