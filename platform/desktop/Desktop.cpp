@@ -1,6 +1,7 @@
 #include <platform/desktop/Desktop.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <memory>
 #include <mutex>
@@ -34,6 +35,10 @@ struct Ties
 /// Only the session ends them: when the display ends the process, a picture under way is never shown, and would be
 /// waited for.
 std::unique_ptr<Ties>& g_ties = *new std::unique_ptr<Ties>;
+
+/// How often the windows were followed, and whether a box of another thread came and went in between.
+constinit std::atomic<unsigned> g_follows = 0;
+constinit std::atomic<bool> g_hadBoxElsewhere = false;
 
 /// Modes that a card can show on a monitor, each once.
 std::vector<Gpu::Mode> GetModes( int display )
@@ -156,10 +161,22 @@ bool HasMessage()
     return !host.messages.empty();
 }
 
+/// That a box took the keys is no news once it is gone. A full-screen window would only then make room for it.
+void ForgetLostFocus()
+{
+    SDL_PumpEvents();
+    const SDL_EventFilter isOther = []( void*, SDL_Event* event )
+    { return int( event->type != SDL_WINDOWEVENT || event->window.event != SDL_WINDOWEVENT_FOCUS_LOST ); };
+    SDL_FilterEvents( isOther, nullptr );
+}
+
 void Follow()
 {
     if ( !g_ties || std::this_thread::get_id() != g_ties->thread )
         return;
+    ++g_follows;
+    if ( g_hadBoxElsewhere.exchange( false ) )
+        ForgetLostFocus();
     g_ties->windows.Follow();
     g_ties->pointer.Follow();
     // One at a time: a program that wants the mouse's movements alone puts it back after each, and counts the next one
@@ -253,23 +270,28 @@ int Ask( const char* title, const char* text, std::span<const char* const> butto
         .numbuttons = int( shown.size() ),
         .buttons = shown.data(),
         .colorScheme = nullptr };
+    const bool isElsewhere = !g_ties || std::this_thread::get_id() != g_ties->thread;
     int pressed = -1;
     {
         // Of several at once, only one would get the keys.
         static std::recursive_mutex asking;
         const std::lock_guard lock( asking );
+        const unsigned follows = g_follows;
         const BoxFocus focus;
         if ( SDL_ShowMessageBox( &box, &pressed ) != 0 )
             pressed = -1;
+        if ( isElsewhere && follows == g_follows )
+            g_hadBoxElsewhere = true;
     }
-    if ( !g_ties || std::this_thread::get_id() != g_ties->thread )
+    if ( isElsewhere )
         return pressed;
     // A key that is held for long repeats itself, also in the window that comes to the front then.
     SDL_PumpEvents();
     SDL_FlushEvent( SDL_KEYDOWN );
     SDL_FlushEvent( SDL_TEXTINPUT );
-    // The box lies above a full-screen window that has made room for it, and that nobody else would bring back.
-    g_ties->windows.Restore();
+    // A full-screen window that has made room for the box knows already, and comes back next.
+    if ( !Win32::GetHost().focus )
+        ForgetLostFocus();
     return pressed;
 }
 

@@ -83,13 +83,6 @@ void Windows::Follow()
             Make( handle, state );
 }
 
-void Windows::Restore()
-{
-    for ( const auto& [handle, shown] : m_shown )
-        if ( IsIconic( handle ) && !shown.state.minimized )
-            ShowWindow( handle, SW_RESTORE );
-}
-
 void Windows::Make( HWND handle, const Host::Window& state )
 {
     const RECT area = state.GetClientArea();
@@ -110,7 +103,10 @@ void Windows::Change( Shown& shown, const Host::Window& state )
         return;
     const Host::Window former = std::exchange( shown.state, state );
     if ( former.minimized != state.minimized )
+    {
+        SDL_PumpEvents(); // or SDL takes the window for what it was, and leaves the change out
         ( state.minimized ? SDL_MinimizeWindow : SDL_RestoreWindow )( shown.window );
+    }
     if ( former.outside == state.outside && former.style == state.style )
         return;
     SDL_SetWindowFullscreen( shown.window, CoversMonitor( state ) ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0 );

@@ -19,9 +19,6 @@ public:
     /// Makes, changes and closes them as the program has done with its own.
     void Follow();
 
-    /// Brings back those that the program has minimized since they were last followed.
-    void Restore();
-
     /// Tells the program what the user has done with one.
     void Handle( const SDL_WindowEvent& event );
 

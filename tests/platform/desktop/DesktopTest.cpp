@@ -68,6 +68,30 @@ struct DesktopTest : Test
             } );
     }
 
+    static bool Hears( unsigned message )
+    {
+        return std::ranges::count( s_told, message, &MSG::message ) != 0;
+    }
+
+    /// Presses the key in the next box, for so long that it repeats itself.
+    std::thread AnswerBox( const std::string& key ) const
+    {
+        return std::thread(
+            [this, key]
+            {
+                const auto isThere = [this]
+                { return display.Do( "getwindowfocus getwindowname 2>&1 | grep -q '^Broken$'" ); };
+                for ( int tries = 0; tries < 500 && !isThere(); ++tries )
+                    std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
+                EXPECT_EQ(
+                    std::system(
+                        "eval $(xdotool getwindowfocus getwindowgeometry --shell);"
+                        "[ $X -ge 0 -a $Y -ge 0 -a $((X + WIDTH)) -le 1280 -a $((Y + HEIGHT)) -le 800 ]" ),
+                    0 );
+                display.Do( "keydown " + key + " sleep 0.9 keyup " + key );
+            } );
+    }
+
     void ComeToFront()
     {
         Do( "search --sync --onlyvisible --name '^Mine$' windowfocus --sync" );
@@ -154,30 +178,28 @@ TEST_F( DesktopTest, ABoxWithMuchToSayFitsAndIsAnsweredByKeys )
         HandleMessages();
         if ( fillsScreen )
             ShowWindow( window, SW_FORCEMINIMIZE ); // it makes room for the box
-        std::thread user(
-            [&, key = key]
-            {
-                const auto isThere = [&]
-                { return display.Do( "getwindowfocus getwindowname 2>&1 | grep -q '^Broken$'" ); };
-                for ( int tries = 0; tries < 500 && !isThere(); ++tries )
-                    std::this_thread::sleep_for( std::chrono::milliseconds( 10 ) );
-                EXPECT_EQ(
-                    std::system(
-                        "eval $(xdotool getwindowfocus getwindowgeometry --shell);"
-                        "[ $X -ge 0 -a $Y -ge 0 -a $((X + WIDTH)) -le 1280 -a $((Y + HEIGHT)) -le 800 ]" ),
-                    0 );
-                // For so long that it repeats itself.
-                display.Do( std::string( "keydown " ) + key + " sleep 0.9 keyup " + key );
-            } );
+        std::thread user = AnswerBox( key );
         s_told.clear();
         EXPECT_EQ( Desktop::Ask( "Broken", text.c_str(), buttons, 1 ), 1 ) << key;
         user.join();
-        const auto hears = []( unsigned message )
-        { return std::ranges::count( s_told, message, &MSG::message ) != 0; };
-        EXPECT_TRUE( WaitUntil( [&] { return hears( WM_SETFOCUS ) && !IsIconic( window ); } ) ) << key;
-        EXPECT_FALSE( hears( WM_KEYDOWN ) ) << key;
+        if ( fillsScreen )
+            ShowWindow( window, SW_RESTORE );
+        EXPECT_TRUE( WaitUntil( [] { return Hears( WM_SETFOCUS ) && Hears( WM_MOUSEMOVE ); } ) ) << key;
+        EXPECT_FALSE( Hears( WM_KEYDOWN ) ) << key;
+        EXPECT_NE( Hears( WM_KILLFOCUS ), fillsScreen ) << key; // or it would make room once more
         ClipCursor( nullptr );
     }
+}
+
+TEST_F( DesktopTest, WhoHasWaitedForABoxOfAnotherThreadDoesNotHearOfIt )
+{
+    std::thread user = AnswerBox( "Return" );
+    s_told.clear();
+    const char* const buttons[] = { "Ok" };
+    std::thread( [&] { EXPECT_EQ( Desktop::Ask( "Broken", "", buttons, 0 ), 0 ); } ).join();
+    user.join();
+    EXPECT_TRUE( WaitUntil( [] { return Hears( WM_MOUSEMOVE ); } ) ); // the keys are back
+    EXPECT_FALSE( Hears( WM_KILLFOCUS ) );
 }
 
 TEST_F( DesktopTest, AButtonLetGoElsewhereIsUpAndCanBePressed )

@@ -1,5 +1,6 @@
 #include "TestApplication.h"
 
+#include <semaphore>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -11,6 +12,7 @@
 
 #include <vorl/base/LogicTimer.h>
 #include <vorl/concurrent/TaskScheduler.h>
+#include <vorl/log/DeveloperBox.h>
 #include <vorl/perf/Profiler.h>
 
 using namespace Vorl;
@@ -216,6 +218,69 @@ TEST_F( Application, GetsTheMessagesOfItsWindow )
         } );
     EXPECT_EQ( frames, 2 );
     EXPECT_TRUE( host.windows.empty() );
+}
+
+TEST_F( Application, AFullScreenWindowIsMinimizedWhileDevelopersBoxesAreOpen )
+{
+    using namespace Win32;
+    static HWND s_window;
+    static std::counting_semaphore s_opened( 0 ), s_answers( 0 ), s_gone( 0 );
+    const auto ask = [] { ShowAssertDialog( DeveloperBoxKind::Message, "", "", "" ); };
+    const auto askElsewhere = [&]
+    {
+        ask();
+        s_gone.release();
+    };
+    const DeveloperBoxPresenter former = SetDeveloperBoxPresenter(
+        []( const DeveloperBox& box )
+        {
+            s_opened.release();
+            s_answers.acquire();
+            return box.buttons.data();
+        } );
+    std::vector<std::thread> others;
+    int frames = 0;
+    TestApplication::Execute(
+        []( TestApplication& application )
+        {
+            application.GetDesc().m_displaySize = { 800, 600, true };
+            application.CreateAppWindow( "" );
+            s_window = application.GetWindow().handle;
+        },
+        [&]( TestApplication& application )
+        {
+            switch ( ++frames )
+            {
+            case 1:
+                for ( int box = 0; box < 2; ++box )
+                {
+                    others.emplace_back( askElsewhere );
+                    s_opened.acquire();
+                }
+                break;
+            case 2:
+            case 3:
+                EXPECT_TRUE( IsIconic( s_window ) ) << frames;
+                s_answers.release();
+                s_gone.acquire();
+                break;
+            case 4:
+            case 5:
+                // The second time, the user has minimized it.
+                EXPECT_EQ( IsIconic( s_window ), frames == 5 );
+                s_answers.release();
+                ask();
+                s_opened.acquire();
+                EXPECT_EQ( IsIconic( s_window ), frames == 5 );
+                ShowWindow( s_window, SW_FORCEMINIMIZE );
+                break;
+            default:
+                application.RequestExit();
+            }
+        } );
+    for ( std::thread& other : others )
+        other.join();
+    SetDeveloperBoxPresenter( former );
 }
 
 TEST_F( Application, EndsWithTheCodeOfAQuitMessage )

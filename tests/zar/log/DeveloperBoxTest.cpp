@@ -129,7 +129,7 @@ TEST_F( DeveloperBoxTest, AnAssertionCanBeAnsweredWithAbort )
 
 TEST_F( DeveloperBoxTest, ShowsPlaceTraceAndTitle )
 {
-    SetDeveloperBoxOwner( [] { return "r1234"; } );
+    SetDeveloperBoxOwner( []( bool ) { return "r1234"; } );
     ReportHere();
     SetDeveloperBoxOwner( nullptr );
 

@@ -1,5 +1,7 @@
 #include <vorl/application/ApplicationWin32.h>
 
+#include <atomic>
+
 #include <platform/win32/Message.h>
 #include <platform/win32/Window.h>
 
@@ -11,25 +13,13 @@ namespace Vorl
 
 using namespace Win32;
 
-namespace
-{
-/// Titles the developer's boxes, which a full-screen window would hide.
-const char* PrepareDeveloperBox()
-{
-    auto* application = static_cast<ApplicationWin32*>( ApplicationAbstract::Instance() );
-    if ( !application )
-        return "";
-    const ApplicationDesc& desc = application->GetDesc();
-    if ( application->GetWindow().handle && desc.m_displaySize.fullscreen && !desc.m_displaySize.borderless )
-        ShowWindow( application->GetWindow().handle, SW_FORCEMINIMIZE );
-    return desc.m_revision.c_str();
-}
-} // namespace
+/// The developer's boxes that are open, on whatever threads.
+static constinit std::atomic<int> g_openBoxes = 0;
 
 ApplicationWin32::ApplicationWin32( ApplicationDesc desc )
     : ApplicationAbstract( std::move( desc ) )
 {
-    SetDeveloperBoxOwner( &PrepareDeveloperBox );
+    SetDeveloperBoxOwner( &OwnDeveloperBox );
 }
 
 ApplicationWin32::~ApplicationWin32()
@@ -55,9 +45,36 @@ void ApplicationWin32::CreateAppWindow( UtfStringView title )
     m_window.Create( title, GetDesc().m_displaySize, &WindowProcedure );
 }
 
+const char* ApplicationWin32::OwnDeveloperBox( bool isOpen )
+{
+    g_openBoxes += isOpen ? 1 : -1;
+    auto* application = static_cast<ApplicationWin32*>( Instance() );
+    if ( !application )
+        return "";
+    if ( std::this_thread::get_id() == application->m_thread )
+        application->MakeRoomForBoxes();
+    else
+        PostMessageW( application->m_window.handle, WindowWin32::cBoxMessage, 0, 0 );
+    return application->GetDesc().m_revision.c_str();
+}
+
+void ApplicationWin32::MakeRoomForBoxes()
+{
+    const DisplaySize& size = GetDesc().m_displaySize;
+    if ( g_openBoxes == 0 )
+    {
+        if ( std::exchange( m_hasMadeRoom, false ) )
+            ShowWindow( m_window.handle, SW_RESTORE );
+    }
+    else if ( size.fullscreen && !size.borderless && ShowWindow( m_window.handle, SW_FORCEMINIMIZE ) )
+        m_hasMadeRoom = true; // otherwise the user has minimised it
+}
+
 void ApplicationWin32::OnDisplaySize( const DisplaySize& size )
 {
     GetDesc().m_displaySize = size;
+    if ( g_openBoxes > 0 )
+        MakeRoomForBoxes();
 }
 
 bool ApplicationWin32::HandleMessage()
@@ -101,6 +118,9 @@ LRESULT ApplicationWin32::HandleWindowMessage( HWND window, unsigned message, WP
         break;
     case WindowWin32::cDisplaySizeMessage:
         OnDisplaySize( *UniquePtr<DisplaySize>( reinterpret_cast<DisplaySize*>( lParam ) ) );
+        return 0;
+    case WindowWin32::cBoxMessage:
+        MakeRoomForBoxes();
         return 0;
     }
     for ( const UniquePtr<ApplicationModule>& module : m_modules )

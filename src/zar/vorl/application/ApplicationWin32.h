@@ -1,5 +1,7 @@
 #pragma once
 
+#include <thread>
+
 #include <vorl/application/ApplicationAbstract.h>
 #include <vorl/application/WindowWin32.h>
 
@@ -38,8 +40,15 @@ private:
     static Win32::LRESULT WindowProcedure(
         Win32::HWND window, unsigned message, Win32::WPARAM wParam, Win32::LPARAM lParam );
 
+    static const char* OwnDeveloperBox( bool isOpen );
+
+    /// Minimises a full-screen window while any developer's box is open.
+    void MakeRoomForBoxes();
+
     UniquePtr<CrashHandler> m_crashHandler;
     WindowWin32 m_window;
+    const std::thread::id m_thread = std::this_thread::get_id(); ///< the only one that changes the window
+    bool m_hasMadeRoom = false;
 };
 
 } // namespace Vorl

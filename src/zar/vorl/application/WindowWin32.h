@@ -21,6 +21,8 @@ struct WindowWin32
     static constexpr unsigned cDisplaySizeMessage = Win32::WM_USER + 1;
     /// The window of the render system wants the window placed, which only this thread may do.
     static constexpr unsigned cPlaceMessage = Win32::WM_USER + 2;
+    /// A developer's box has opened or is gone, on another thread.
+    static constexpr unsigned cBoxMessage = Win32::WM_USER + 3;
 
     static Style GetStyle( bool coversScreen );
     static void PostDisplaySize( Win32::HWND window, const DisplaySize& size );

@@ -71,7 +71,7 @@ DeveloperBoxAnswer ShowAssertDialog(
         return Continue;
 
     const DeveloperBoxOwner owner = g_owner;
-    const char* title = owner ? owner() : "";
+    const char* title = owner ? owner( true ) : "";
     Message shownMessage;
     Message shownTrace;
     AppendDeveloperBoxText( shownMessage, message ? message : "" );
@@ -80,6 +80,8 @@ DeveloperBoxAnswer ShowAssertDialog(
 
     const DeveloperBoxButton* pressed =
         presenter( { kind, title, location, shownMessage, shownTrace, GetButtons( kind ) } );
+    if ( owner )
+        owner( false );
     if ( !pressed )
         return Continue;
     if ( pressed->ignoreCount != 0 )

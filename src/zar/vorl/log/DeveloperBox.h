@@ -61,9 +61,9 @@ using DeveloperBoxPresenter = const DeveloperBoxButton* (*)( const DeveloperBox&
 /// Returns the former presenter. With null nothing is shown.
 DeveloperBoxPresenter SetDeveloperBoxPresenter( DeveloperBoxPresenter presenter );
 
-/// Called before a box is shown. The application returns the title that its boxes bear, and minimises a
-/// full-screen window that would hide them.
-using DeveloperBoxOwner = const char* (*)();
+/// Called before a box is shown, and again when it is gone. The application returns the title that its boxes bear, and
+/// keeps a full-screen window minimised that would hide them.
+using DeveloperBoxOwner = const char* (*)( bool isOpen );
 void SetDeveloperBoxOwner( DeveloperBoxOwner owner );
 
 } // namespace Vorl
