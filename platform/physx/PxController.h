@@ -26,6 +26,15 @@ struct PxControllerDesc
     std::uint64_t name = 0;
 
     bool isValid() const;
+
+    /// From its centre down to the ground that it stands on.
+    float getFootOffset() const;
+
+    /// Of its body, when its centre is there.
+    PxTransform standAt( const PxVec3& place ) const;
+
+    /// For one that fits below what is so high.
+    PxControllerDesc lowered( float height ) const;
 };
 
 struct PxControllerCollisionFlag
@@ -44,6 +53,15 @@ using PxControllerCollisionFlags = std::uint8_t;
 struct PxControllerShapeHit : PxQueryHit
 {
     PxVec3 dir; ///< in which the controller went
+};
+
+/// What a move leaves to the next one.
+struct PxControllerStance
+{
+    const PxRigidActor* ground = nullptr; ///< that it stands on; it may be gone by then
+    float groundHeight = 0;               ///< where that actor itself was
+    float room = 0;                       ///< for one who goes bowed
+    bool isNew = true;                    ///< where it is
 };
 
 /// A character's way through a scene: it slides along walls, climbs steps and stops at steep slopes. Trigger shapes
@@ -93,6 +111,7 @@ private:
         PxVec3 position;
         PxControllerCollisionFlags flags = 0;
         float ledge = -1;
+        PxControllerStance stance;
         PxBounds3 bounds; ///< of all that it has looked at
     };
 
@@ -101,6 +120,7 @@ private:
     PxControllerDesc m_desc;
     PxRigidActor* m_actor;
     float m_ledge = -1;
+    PxControllerStance m_stance;
     Plan m_plan;
     std::vector<PxControllerShapeHit> m_hits;
 };

@@ -61,7 +61,8 @@ struct PxActorDesc
     bool isSleeping = false;
     float restSeconds = 0; ///< see `getRestSeconds`
     void* userData = nullptr;
-    std::uint64_t name = 0; ///< its own in the scene, by which a snapshot knows it; 0 for none
+    std::uint64_t name = 0;   ///< its own in the scene, by which a snapshot knows it; 0 for none
+    bool isCharacter = false; ///< the body of a PxController
 
     /// Whether there are shapes, all of them convex if it is dynamic, and all numbers make sense.
     bool isValid() const;
@@ -87,6 +88,8 @@ public:
 
     /// The owner that it was made with.
     std::uint32_t getOwner() const { return m_owner; }
+
+    bool isCharacter() const { return m_isCharacter; }
 
     PxBounds3 getWorldBounds( float inflation = 1.01f ) const;
 
@@ -138,6 +141,7 @@ private:
     PxScene& m_scene;
     PxActorKind m_kind;
     std::uint32_t m_owner;
+    bool m_isCharacter;
     std::size_t m_index = 0; ///< among the actors of the scene
     std::unique_ptr<detail::Body> m_body;
     PxTransform m_pose;

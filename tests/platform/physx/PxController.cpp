@@ -174,3 +174,39 @@ TEST_P( Controller, PassesLowDoorsAndLeavesWhatItIsPutInto )
     EXPECT_EQ( hits.block.actor, walker->getActor() );
     EXPECT_NEAR( hits.block.position.x, 3 - 0.4f * 0.8f, 0.01f );
 }
+
+TEST_P( Controller, StaysBelowWhereItStandsUpAndWalksOut )
+{
+    for ( const float thickness : { 1e-4f, 0.02f, 0.4f } )
+        for ( float height = 0.85f; height < 2; height += 0.15f )
+            for ( const float center : { 1.f, 0.4f } ) // its feet stay where they were, or its centre does
+            {
+                SCOPED_TRACE( testing::Message() << height << ' ' << thickness << ' ' << center );
+                PxRigidActor* roof = AddBlock( { 0, height + thickness / 2, 0 }, { 2, thickness / 2, 2 } );
+                walker->setPosition( { 0, center, 0 } );
+                EXPECT_THAT( Walk( {} ), IsAt( {}, 0.01f ) );
+                for ( int i = 0; i < 20; ++i )
+                    walker->move( { 0, 0.1f, 0 } );
+                EXPECT_THAT( Walk( { 5, 0, 0 }, 200 ), IsAt( { 5, 0, 0 }, 0.6f ) );
+                EXPECT_NEAR( walker->getPosition().y, 1, 0.01f );
+                roof->release();
+            }
+}
+
+TEST_P( Controller, WavesThatAppearAtOnePointStandOnTheGround )
+{
+    std::vector<PxController*> wave;
+    for ( int i = 0; i < 20; ++i )
+        wave.push_back( PxController::create( scene,
+            { .geometry = std::get<0>( GetParam() ) ? PxGeometryHolder( PxCapsuleGeometry{ 0.4f, 0.5f } )
+                                                    : PxBoxGeometry{ { 0.4f, 0.9f, 0.4f } },
+                .position = { 9, 0, 0.2f } } ) );
+    for ( int i = 0; i < 10; ++i )
+        for ( PxController* member : wave )
+            member->move( { 0, -0.05f, 0 } );
+    for ( PxController* member : wave )
+    {
+        EXPECT_GT( member->getPosition().y, 0.99f );
+        member->release();
+    }
+}
