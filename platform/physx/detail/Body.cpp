@@ -12,8 +12,8 @@ namespace
 constexpr float cDefaultSleepEnergy = 0.08f;
 constexpr float cSecondsToSleep = 2;
 
-/// Small balls turn fast however slowly they roll: they rest as one of this radius does, or they would go to and fro in a
-/// hollow for ever.
+/// Small balls and capsules turn fast however slowly they roll: they rest as one of this radius does, or they would go to
+/// and fro in a hollow for ever, and one that trembles would keep a whole heap awake.
 constexpr float cLeastRestingRadius = 0.075f;
 
 /// The rest that is lost by a step with just too much energy; more costs more. A thrown body is slow for less
@@ -59,9 +59,11 @@ Body::Body( PxRigidActor& owner, const PxActorDesc& desc )
             Weigh( desc, m_solids );
         const float sleepSpeed =
             std::sqrt( 2 * ( desc.sleepThreshold > 0 ? desc.sleepThreshold : cDefaultSleepEnergy ) );
-        const bool isBall =
-            m_solids.size() == 1 && m_solids[0].shape->getShapeType() == SPHERE_SHAPE_PROXYTYPE;
-        const float ease = isBall ? std::max( cLeastRestingRadius / m_solids[0].innerRadius, 1.f ) : 1;
+        const int type = m_solids.size() == 1 ? m_solids[0].shape->getShapeType() : INVALID_SHAPE_PROXYTYPE;
+        float ease = 1;
+        if ( type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE )
+            ease = std::max(
+                ease, cLeastRestingRadius / std::max( m_solids[0].innerRadius, m_solids[0].outerRadius ) );
         setSleepingThresholds( sleepSpeed, 2 * sleepSpeed * ease );
         setLinearVelocity( ToBullet( desc.linearVelocity ) );
         setAngularVelocity( ToBullet( desc.angularVelocity ) );

@@ -73,6 +73,7 @@ public:
     std::uint64_t name;
     PxContactFilter contacts;
     std::uint32_t carrier = 0; ///< see PxRigidActor::setCarrier
+    bool isPressed = false;    ///< by what is moved by hand, also through others, in the step at hand
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
 

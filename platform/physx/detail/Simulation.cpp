@@ -18,6 +18,9 @@ constexpr std::size_t cMostRemoved = 1024;
 /// where the sphere stops.
 constexpr float cSweptRadius = 0.8f;
 
+/// So many surfaces it may pass along in one step.
+constexpr int cMostPassed = 4;
+
 /// How much of that a corner which has gone through a surface stays in it.
 constexpr float cSunkShare = 0.05f;
 
@@ -53,6 +56,7 @@ public:
     Obstacles( const Body& mover, bool areStatic )
         : m_mover( mover )
         , m_areStatic( areStatic )
+        , m_isPassing( mover.isPressed && mover.GetSolids()[0].IsRound() )
     {
     }
 
@@ -60,15 +64,23 @@ public:
         const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
     {
         const Body& other = *actor->m_body;
-        return ( !m_areStatic || actor->getKind() == PxActorKind::eSTATIC ) &&
-                       Blocks( *shape, other, m_mover )
-                   ? PxQueryHitType::eBLOCK
-                   : PxQueryHitType::eNONE;
+        const bool counts =
+            m_areStatic ? actor->getKind() == PxActorKind::eSTATIC : !( m_isPassing && other.isSteered );
+        return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
     }
 
 private:
     const Body& m_mover;
     const bool m_areStatic;
+    const bool m_isPassing; ///< A ball goes on along what pushes it: see GiveWay.
+};
+
+/// What is moved by hand, how far any of it gets in a step, and the box around what it may have passed in the last one.
+struct Simulation::Push
+{
+    const Body* body;
+    float way;
+    btVector3 low, high;
 };
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
@@ -177,6 +189,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     // Going all the way in the steps that a frame happens to have would jolt whatever rides on it.
     const auto stepsLeft = [&]( const Body& body, int left )
     { return float( left ) + ( body.hasNewTarget ? stepsAhead : 0 ); };
+    std::vector<Push> pushes;
     for ( Body* body : m_steered )
     {
         btVector3 linear, angular;
@@ -191,18 +204,29 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
         }
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
+        const float turn = angular.length() * body->getCollisionShape()->getAngularMotionDisc();
+        if ( const float way = ( linear.length() + turn ) * stepSeconds; way > 0 )
+            pushes.push_back( { .body = body, .way = way } );
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
     }
+    std::ranges::sort( pushes, std::greater(), &Push::way );
     for ( int left = steps; left > 0; --left )
     {
         m_world->Solve( stepSeconds );
-        MoveAwake();
         m_world->MoveByHand( m_steered,
             [&]( Body& body )
             {
-                body.SetActorPose( interpolate(
-                    body.GetActorPose(), body.actor->getGlobalPose(), 1 / stepsLeft( body, left ) ) );
+                body.reached = body.GetActorPose();
+                body.SetActorPose(
+                    interpolate( body.reached, body.actor->getGlobalPose(), 1 / stepsLeft( body, left ) ) );
             } );
+        for ( Push& push : pushes )
+        {
+            const btVector3 room( push.way, push.way, push.way );
+            push.low = push.body->getBroadphaseHandle()->m_aabbMin - room;
+            push.high = push.body->getBroadphaseHandle()->m_aabbMax + room;
+        }
+        MoveAwake( pushes );
     }
     for ( Body* body : m_steered )
     {
@@ -218,7 +242,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }
 
-void Simulation::MoveAwake()
+void Simulation::MoveAwake( std::span<const Push> pushes )
 {
     const std::span<Body* const> awake = m_world->GetAwake();
     const std::vector<std::uint8_t> isFast = Mark( m_world->runInParallel, awake.size(), cChunk,
@@ -230,15 +254,25 @@ void Simulation::MoveAwake()
         } );
     // These look at where the others were.
     std::vector<Body*> fast, pressed;
+    std::vector<std::pair<Body*, std::span<const Push>>> passed; // perhaps, and by which
     for ( std::size_t i = 0; i < awake.size(); ++i )
     {
+        const bool isPressed = awake[i]->isPressed = m_world->IsPressed( *awake[i] );
         if ( isFast[i] )
             fast.push_back( awake[i] );
-        if ( m_world->IsPressed( *awake[i] ) )
+        // The contacts see to what is slow.
+        const float slowWay = isFast[i] || isPressed ? 0 : awake[i]->GetSlowWay();
+        if ( !pushes.empty() && pushes.front().way > slowWay )
+            passed.emplace_back( awake[i],
+                pushes.first( std::ranges::lower_bound( pushes, slowWay, std::greater(), &Push::way ) -
+                              pushes.begin() ) );
+        if ( isPressed )
             pressed.push_back( awake[i] );
     }
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
+    ForEach( m_world->runInParallel, passed.size(), cFastChunk,
+        [&]( std::size_t i ) { GiveWay( *passed[i].first, passed[i].second ); } );
     ForEach( m_world->runInParallel, pressed.size(), cFastChunk,
         [&]( std::size_t i ) { KeepInside( *pressed[i] ); } );
 
@@ -280,20 +314,93 @@ void Simulation::StopAtObstacles( Body& body ) const
                 PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
             return hits;
         };
-        const PxHitBuffer hits = sweep( way );
-        // What only grazes is left to the contacts.
-        const float depth = -way.dot( hits.block.normal );
-        if ( !hits.hasBlock || !( depth > solid.innerRadius * ( 1 - cSweptRadius ) ) )
-            continue;
-        // What it touches already it may pass along, or it would stay there for ever.
-        const PxVec3 aside = hits.block.normal * depth;
-        if ( hits.block.distance <= 0 && !sweep( way + aside ).hasBlock )
-            pose.p += aside;
-        else
-            pose.p -= way * ( 1 - std::max( hits.block.distance, 0.f ) / length );
+        // Where it goes, and where it would if it also kept off what it grazes.
+        PxVec3 goal = way, course = way, passed;
+        for ( int count = 0;; ++count )
+        {
+            const PxHitBuffer hits = sweep( course );
+            if ( !hits.hasBlock )
+                break;
+            const PxVec3& normal = hits.block.normal;
+            const float depth = -course.dot( normal );
+            // What only grazes is left to the contacts, and what it touches already it may pass along, or it would
+            // stay there for ever. Something else may come behind either.
+            const bool grazes = !( depth > solid.innerRadius * ( 1 - cSweptRadius ) );
+            if ( count == cMostPassed || !( grazes || hits.block.distance <= 0 ) )
+            {
+                goal = goal * ( std::max( hits.block.distance, 0.f ) / course.magnitude() );
+                break;
+            }
+            course += normal * depth;
+            if ( course.dot( passed ) < 0 ) // only the groove between both is left
+            {
+                const PxVec3 groove = normal.cross( passed ).getNormalized();
+                course = groove * course.dot( groove );
+            }
+            passed = normal;
+            if ( !grazes )
+                goal = course;
+            if ( course.isZero() )
+                break;
+        }
+        pose.p += goal - way;
     }
     if ( pose != body.reached )
         body.SetActorPose( body.reached = pose );
+}
+
+void Simulation::GiveWay( Body& body, std::span<const Push> pushes ) const
+{
+    const PxTransform& start = body.actor->getGlobalPose();
+    PxTransform pose = body.reached;
+    PxVec3 normal;
+    for ( const BodyShape& solid : body.GetSolids() )
+        // A ball goes on along what it meets first, or it would stick there. The next one stops it.
+        for ( const bool slides : { solid.IsRound(), false } )
+            pose.p += FindWayBack( body, start.transform( solid.pose.p ), pose.transform( solid.pose.p ),
+                pushes, slides, normal );
+    if ( pose == body.reached )
+        return;
+    body.SetActorPose( body.reached = pose );
+    KeepInside( body );
+    // What is held back would gather speed, but for that which it has yet to bounce off with.
+    const PxVec3 went = ( body.reached.p - start.p ) / m_world->getSolverInfo().m_timeStep,
+                 speed = FromBullet( body.getLinearVelocity() ),
+                 left = went + normal * normal.dot( speed - went );
+    if ( left.magnitudeSquared() < speed.magnitudeSquared() )
+        body.setLinearVelocity( ToBullet( left ) );
+}
+
+PxVec3 Simulation::FindWayBack( const Body& body, const PxVec3& from, const PxVec3& to,
+    std::span<const Push> pushes, bool slides, PxVec3& normal ) const
+{
+    const btVector3 low = ToBullet( from.minimum( to ) ), high = ToBullet( from.maximum( to ) );
+    PxVec3 back;
+    float least = 1;
+    for ( const Push& push : pushes )
+    {
+        if ( !TestAabbAgainstAabb2( low, high, push.low, push.high ) || !push.body->Meets( body ) )
+            continue;
+        // Its way as seen from there.
+        const PxTransform now = push.body->GetActorPose();
+        const PxVec3 start = now.transform( push.body->reached.transformInv( from ) ), way = to - start;
+        const float length = way.magnitude();
+        for ( const PxShape& shape : push.body->actor->m_shapes )
+            if ( length > 0 && !shape.isTrigger() )
+                Raycast( { start, way / length, length }, shape.getGeometry(), now * shape.getLocalPose(),
+                    [&]( const PxQueryHit& hit )
+                    {
+                        const float share = hit.distance / length;
+                        if ( !( share > 0 && share < least ) ) // it began inside
+                            return;
+                        least = share;
+                        normal = slides ? hit.normal : normal;
+                        const PxVec3 rest = way * ( 1 - share );
+                        back = hit.normal * cKeptInside -
+                               ( slides ? hit.normal * rest.dot( hit.normal ) : rest );
+                    } );
+    }
+    return back;
 }
 
 void Simulation::KeepInside( Body& body ) const

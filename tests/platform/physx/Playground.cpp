@@ -226,15 +226,91 @@ TEST( Playground, MostMarblesComeToRestAtTheBottomOfABowl )
             { cSquare, 1, cSquare } } } },
         .contacts = cGroundOnly } );
     std::vector<PxRigidActor*> marbles;
-    for ( int i = 0; i < 30; ++i )
+    for ( int i = 0; i < 60; ++i )
+    {
+        const float size = 0.01f * float( 1 + i / 10 % 3 );
         marbles.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
             .pose = { { 0.01f * float( i % 10 ) - 0.04f, 0.05f, 0.013f } },
-            .shapes = { { PxSphereGeometry{ 0.01f * float( 1 + i / 10 ) } } },
+            .shapes = { { i < 30 ? PxGeometryHolder( PxSphereGeometry{ size } )
+                                 : PxCapsuleGeometry{ size / 2, 0.005f } } },
             .contacts = cThing,
             .linearDamping = 0.5f,
             .angularDamping = 0.1f } ) );
+    }
     scene.simulate( cStep, 1200 );
-    EXPECT_GT( std::ranges::count_if( marbles, &PxRigidActor::isSleeping ), 20 );
+    EXPECT_GT( std::ranges::count_if( marbles, &PxRigidActor::isSleeping ), 50 );
+}
+
+TEST( Playground, MarblesRollThroughAFinelyMadeCurve )
+{
+    // Half a turn downhill, between two walls, in parts of 13 mm.
+    constexpr std::uint32_t cParts = 120;
+    constexpr float cRadius = 0.5f, cFall = 0.3f, cAngle = 3.14159265f;
+    constexpr std::pair<float, float> cProfile[] = {
+        { -0.05f, 0.06f }, { -0.05f, 0 }, { 0.05f, 0 }, { 0.05f, 0.06f } };
+    const auto getPlace = []( float angle, float aside, float up )
+    {
+        return PxVec3{ ( cRadius + aside ) * std::sin( angle ), up - cFall * cRadius * angle,
+            -( cRadius + aside ) * std::cos( angle ) };
+    };
+    std::vector<PxVec3> points;
+    std::vector<PxTriangle> triangles;
+    for ( std::uint32_t part = 0; part <= cParts; ++part )
+        for ( std::uint32_t side = 0; side < 4; ++side )
+        {
+            const std::uint32_t a = 4 * part + side, b = a + 4;
+            points.push_back(
+                getPlace( cAngle * float( part ) / cParts, cProfile[side].first, cProfile[side].second ) );
+            if ( part < cParts && side < 3 )
+                triangles.insert( triangles.end(), { { a, b, a + 1 }, { a + 1, b, b + 1 } } );
+        }
+    PxScene scene;
+    scene.createActor( { .shapes = { { PxTriangleMeshGeometry{
+                             createTriangleMesh( cookTriangleMesh( points, triangles ) ) } } },
+        .contacts = cGroundOnly } );
+    std::vector<PxRigidActor*> marbles;
+    for ( int i = 0; i < 12; ++i )
+        marbles.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { getPlace( 0.02f + 0.01f * float( i ), 0.015f * float( i % 5 - 2 ), 0.01f ) },
+            .shapes = { { PxSphereGeometry{ 0.008f } } },
+            .contacts = cThing,
+            .linearVelocity = { 2, 0, 0 } } ) );
+    scene.simulate( cStep, 300 );
+    const auto isThrough = []( const PxRigidActor* marble )
+    {
+        const PxVec3 place = marble->getGlobalPose().p;
+        return place.x < 0 && place.y < -cFall * cRadius * cAngle;
+    };
+    EXPECT_EQ( std::ranges::count_if( marbles, isThrough ), std::ssize( marbles ) );
+}
+
+TEST( Playground, WhatSlidesAlongAFloorStopsAtTheWallBehindIt )
+{
+    const std::pair<const char*, PxVec3> kinds[] = {
+        { "die", { 0.01f, 0.01f, 0.01f } }, { "coin", { 0.01f, 0.002f, 0.01f } } };
+    for ( const auto& [name, half] : kinds )
+        for ( const float speed : { 10.f, 25.f } )
+        {
+            PxScene scene;
+            scene.createActor( { .shapes = { MakeLevelGrounds().at( "box" ) }, .contacts = cGroundOnly } );
+            scene.createActor( { .pose = { { 3, 1, 0 } },
+                .shapes = { { PxBoxGeometry{ { 0.03f, 1, 30 } } } },
+                .contacts = cGroundOnly } );
+            std::vector<PxRigidActor*> things;
+            for ( int i = 0; i < cCount; ++i )
+                things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { 0.013f * float( i ), half.y, 0.1f * float( i ) - 5 },
+                        Turn( { 0, 1, 0 }, 23 * float( i ) ) },
+                    .shapes = { { PxBoxGeometry{ half } } },
+                    .contacts = cThing,
+                    .linearVelocity =
+                        Turn( { 0, 1, 0 }, 6 * float( i % 10 ) - 27 ).rotate( { speed, 0, 0 } ) } ) );
+            scene.simulate( cStep, 120 );
+            EXPECT_EQ(
+                std::ranges::count_if( things, []( auto* thing ) { return thing->getGlobalPose().p.x > 3; } ),
+                0 )
+                << name << " at " << speed;
+        }
 }
 
 TEST( Playground, HighStacksOfThinThingsStand )

@@ -151,6 +151,97 @@ TEST( Playground, LiftsAndCarsTakeAPlayerAlongAlsoInLongFrames )
     }
 }
 
+TEST( Playground, MarblesStayInAMovingWagon )
+{
+    // The walls stand beside the floor.
+    constexpr std::pair<PxVec3, PxVec3> cParts[] = { { { 0, -0.1f, 0 }, { 0.5f, 0.1f, 0.3f } },
+        { { 0, 0.6f, 0 }, { 0.7f, 0.1f, 0.5f } }, { { -0.6f, 0.25f, 0 }, { 0.1f, 0.25f, 0.5f } },
+        { { 0.6f, 0.25f, 0 }, { 0.1f, 0.25f, 0.5f } }, { { 0, 0.25f, -0.4f }, { 0.5f, 0.25f, 0.1f } },
+        { { 0, 0.25f, 0.4f }, { 0.5f, 0.25f, 0.1f } } };
+    for ( const bool isMesh : { false, true } )
+        for ( const float speed : { 1.f, 2.f, 5.f } )
+        {
+            PxScene scene;
+            PxActorDesc desc{ .kind = PxActorKind::eKINEMATIC };
+            for ( const auto& [center, half] : cParts )
+                desc.shapes.push_back( { isMesh ? MakeMeshBox( half ) : PxBoxGeometry{ half }, { center } } );
+            PxRigidActor* wagon = scene.createActor( desc );
+            std::vector<PxRigidActor*> marbles;
+            for ( int i = 0; i < 80; ++i )
+                marbles.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { 0.08f * float( i % 10 ) - 0.36f, 0.02f + 0.03f * float( i / 40 ),
+                        0.1f * float( i / 10 % 4 ) - 0.15f } },
+                    .shapes = { { PxSphereGeometry{ 0.01f } } },
+                    .name = std::uint64_t( i ) + 1 } ) );
+            float place = 0;
+            for ( int step = 0; step < 240; ++step )
+            {
+                place += ( step / 40 % 2 ? -speed : speed ) * cStep;
+                wagon->setKinematicTarget( { { place, 0, 0 } } );
+                scene.simulate( cStep );
+            }
+            const auto isOut = [&]( const PxRigidActor* marble )
+            {
+                const PxVec3 p = marble->getGlobalPose().p;
+                return !( p.y > 0 && std::abs( p.x - place ) < 0.5f && std::abs( p.z ) < 0.3f );
+            };
+            EXPECT_EQ( std::ranges::count_if( marbles, isOut ), 0 )
+                << "at " << speed << ( isMesh ? " in one of meshes" : " in one of boxes" );
+        }
+}
+
+TEST( Playground, WhatATurningWallTakesAlongLeavesAsFastAsThat )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = { { "ball", PxSphereGeometry{ 0.04f } },
+        { "die", PxBoxGeometry{ { 0.04f, 0.04f, 0.04f } } },
+        { "capsule", PxCapsuleGeometry{ 0.02f, 0.02f } } };
+    for ( const auto& [name, geometry] : kinds )
+    {
+        PxScene scene;
+        scene.createActor( { .shapes = { MakeLevelGrounds().at( "box" ) } } );
+        PxRigidActor* blade = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+            .pose = { { 0, 0.12f, 0 } },
+            .shapes = { { PxBoxGeometry{ { 1.1f, 0.1f, 0.03f } } } } } );
+        PxRigidActor* thing = scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { { 0.5f, 0.05f, 0.3f } },
+            .shapes = { { geometry } },
+            .material = { .friction = 0 } } );
+        float fastest = 0;
+        for ( int step = 0; step < 300; ++step )
+        {
+            blade->setKinematicTarget( { { 0, 0.12f, 0 }, Turn( { 0, 1, 0 }, 6 * float( step ) ) } );
+            scene.simulate( cStep );
+            fastest = std::max( fastest, thing->getLinearVelocity().magnitude() );
+        }
+        // Its end goes at 7 m/s, and what slides out along it is about as fast in that direction.
+        EXPECT_LT( fastest, 10 ) << name;
+    }
+}
+
+TEST( Playground, BallsBounceOffMovingWalls )
+{
+    for ( const float radius : { 0.01f, 0.05f, 0.2f } )
+        for ( const float wallSpeed : { 0.01f, 1.f } )
+        {
+            PxScene scene( { .gravity = {} } );
+            constexpr PxMaterial cRubber{ .restitution = 0.8f };
+            PxRigidActor* wall = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                .pose = { { 3, 0, 0 } },
+                .shapes = { { PxBoxGeometry{ { 0.1f, 2, 2 } } } },
+                .material = cRubber } );
+            PxRigidActor* ball = scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                .shapes = { { PxSphereGeometry{ radius } } },
+                .material = cRubber,
+                .linearVelocity = { 20, 0, 0 } } );
+            for ( int step = 1; step <= 60; ++step )
+            {
+                wall->setKinematicTarget( { { 3 + wallSpeed * cStep * float( step ), 0, 0 } } );
+                scene.simulate( cStep );
+            }
+            EXPECT_LT( ball->getLinearVelocity().x, -13 ) << radius << " against one at " << wallSpeed;
+        }
+}
+
 TEST( Playground, WhatLeansOverAPlayerPushesHimAlong )
 {
     const std::tuple<const char*, PxGeometryHolder, PxTransform> pushers[] = {
