@@ -253,8 +253,8 @@ void Simulation::MoveAwake( std::span<const Push> pushes )
             return awake[i]->IsFast();
         } );
     // These look at where the others were.
-    std::vector<Body*> fast, pressed;
-    std::vector<std::pair<Body*, std::span<const Push>>> passed; // perhaps, and by which
+    std::vector<Body*> fast;
+    std::vector<std::pair<Body*, std::span<const Push>>> pushed; // perhaps, and by which
     for ( std::size_t i = 0; i < awake.size(); ++i )
     {
         const bool isPressed = awake[i]->isPressed = m_world->IsPressed( *awake[i] );
@@ -262,19 +262,20 @@ void Simulation::MoveAwake( std::span<const Push> pushes )
             fast.push_back( awake[i] );
         // The contacts see to what is slow.
         const float slowWay = isFast[i] || isPressed ? 0 : awake[i]->GetSlowWay();
-        if ( !pushes.empty() && pushes.front().way > slowWay )
-            passed.emplace_back( awake[i],
+        if ( isPressed || ( !pushes.empty() && pushes.front().way > slowWay ) )
+            pushed.emplace_back( awake[i],
                 pushes.first( std::ranges::lower_bound( pushes, slowWay, std::greater(), &Push::way ) -
                               pushes.begin() ) );
-        if ( isPressed )
-            pressed.push_back( awake[i] );
     }
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
-    ForEach( m_world->runInParallel, passed.size(), cFastChunk,
-        [&]( std::size_t i ) { GiveWay( *passed[i].first, passed[i].second ); } );
-    ForEach( m_world->runInParallel, pressed.size(), cFastChunk,
-        [&]( std::size_t i ) { KeepInside( *pressed[i] ); } );
+    ForEach( m_world->runInParallel, pushed.size(), cFastChunk,
+        [&]( std::size_t i )
+        {
+            GiveWay( *pushed[i].first, pushed[i].second );
+            if ( pushed[i].first->isPressed )
+                KeepInside( *pushed[i].first );
+        } );
 
     const std::vector<std::uint8_t> hasLeft = Mark( m_world->runInParallel, awake.size(), cChunk,
         [&]( std::size_t i ) { return !awake[i]->actor->glide( awake[i]->reached ); } );
