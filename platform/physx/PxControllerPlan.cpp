@@ -190,7 +190,7 @@ struct Walk
             if ( !stance.ground && stance.room == 0 && !( floor && StandsBetween( *floor, *roof ) ) )
                 return false;
             feet.y = floor ? std::max( feet.y, floor->position.y ) : feet.y;
-            const float room = roof->position.y - feet.y;
+            const float room = std::min( roof->position.y - feet.y, foot * 2 );
             stance.room = std::max( room - std::min( FindTilt( *roof ), room / 2 ) - cSlack, cSlack );
         }
         else if ( !isLeaving || stance.room == 0 )

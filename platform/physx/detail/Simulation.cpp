@@ -40,6 +40,12 @@ void RunInSequence( std::size_t count, const std::function<void( std::size_t )>&
 constexpr std::size_t cChunk = 32;
 constexpr std::size_t cFastChunk = 4;
 
+/// One that is held where it is gives nothing a push.
+bool IsPushing( const Body& body )
+{
+    return body.isSteered && !( body.getLinearVelocity().isZero() && body.getAngularVelocity().isZero() );
+}
+
 bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 {
     const btVector3& velocity = mover.getLinearVelocity();
@@ -65,7 +71,7 @@ public:
     {
         const Body& other = *actor->m_body;
         const bool counts =
-            m_areStatic ? actor->getKind() == PxActorKind::eSTATIC : !( m_isPassing && other.isSteered );
+            m_areStatic ? actor->getKind() == PxActorKind::eSTATIC : !( m_isPassing && IsPushing( other ) );
         return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
     }
 

@@ -242,6 +242,28 @@ TEST( Playground, BallsBounceOffMovingWalls )
         }
 }
 
+TEST( Playground, FastBallsStayInAWagonThatIsHeldWhereItIs )
+{
+    for ( const float speed : { 10.f, 30.f, 60.f } )
+    {
+        PxScene scene;
+        PxRigidActor* wagon = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+            .shapes = { { PxBoxGeometry{ { 3, 0.1f, 1 } }, { { 0, -0.1f, 0 } } },
+                { PxBoxGeometry{ { 0.05f, 1, 1 } }, { { 2, 1, 0 } } } } } );
+        PxRigidActor* ball = scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+            .pose = { { -2, 0.02f, 0 } },
+            .shapes = { { PxSphereGeometry{ 0.02f } } },
+            .linearVelocity = { speed, 0, 0 } } );
+        for ( int step = 0; step < 60; ++step )
+        {
+            wagon->setKinematicTarget( { { 0.1f, 0, 0 } } );
+            wagon->setKinematicTarget( {} ); // by somebody else
+            scene.simulate( cStep );
+        }
+        EXPECT_LT( ball->getGlobalPose().p.x, 2 ) << speed;
+    }
+}
+
 TEST( Playground, WhatLeansOverAPlayerPushesHimAlong )
 {
     const std::tuple<const char*, PxGeometryHolder, PxTransform> pushers[] = {
