@@ -25,16 +25,15 @@ PxControllerDesc PxControllerDesc::lowered( float height ) const
 {
     PxControllerDesc low = *this;
     low.contactOffset = std::min( contactOffset, height / 4 );
-    const float half = height / 2 - low.contactOffset;
-    if ( const auto* capsule = geometry.get<PxCapsuleGeometry>() )
-    {
-        const float radius = std::min( capsule->radius, half * 0.9f );
-        low.geometry = PxCapsuleGeometry{ radius, half - radius };
-    }
+    const float half = height / 2 - low.contactOffset, aside = contactOffset - low.contactOffset;
+    const auto* capsule = geometry.get<PxCapsuleGeometry>();
+    if ( capsule && half > capsule->radius )
+        low.geometry = PxCapsuleGeometry{ capsule->radius, half - capsule->radius };
     else
     {
-        const PxVec3& size = geometry.get<PxBoxGeometry>()->halfExtents;
-        low.geometry = PxBoxGeometry{ { size.x, half, size.z } };
+        const PxVec3 size = capsule ? PxVec3{ capsule->radius, 0, capsule->radius }
+                                    : geometry.get<PxBoxGeometry>()->halfExtents;
+        low.geometry = PxBoxGeometry{ { size.x + aside, half, size.z + aside } };
     }
     return low;
 }
@@ -63,8 +62,7 @@ PxController* PxController::create( PxScene& scene, const PxControllerDesc& desc
         .material = desc.material,
         .contacts = desc.contacts,
         .userData = desc.userData,
-        .name = desc.name,
-        .isCharacter = true } );
+        .name = desc.name } );
     return actor ? new PxController( desc, *actor ) : nullptr;
 }
 
@@ -84,7 +82,7 @@ void PxController::setPosition( const PxVec3& position, float ledge )
     if ( !position.isFinite() )
         return;
     m_ledge = ledge;
-    m_stance = {};
+    m_room = ledge >= 0 ? -1 : 0;
     m_actor->setGlobalPose( m_desc.standAt( position ) );
 }
 
@@ -100,7 +98,7 @@ PxControllerCollisionFlags PxController::move( const PxVec3& displacement, const
 PxControllerCollisionFlags PxController::carryOut()
 {
     m_ledge = m_plan.ledge;
-    m_stance = m_plan.stance;
+    m_room = m_plan.room;
     m_actor->setKinematicTarget( m_desc.standAt( m_plan.position ) );
     return m_plan.flags;
 }

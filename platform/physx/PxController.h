@@ -55,15 +55,6 @@ struct PxControllerShapeHit : PxQueryHit
     PxVec3 dir; ///< in which the controller went
 };
 
-/// What a move leaves to the next one.
-struct PxControllerStance
-{
-    const PxRigidActor* ground = nullptr; ///< that it stands on; it may be gone by then
-    float groundHeight = 0;               ///< where that actor itself was
-    float room = 0;                       ///< for one who goes bowed
-    bool isNew = true;                    ///< where it is
-};
-
 /// A character's way through a scene: it slides along walls, climbs steps and stops at steep slopes. Trigger shapes
 /// do not stop it, nor does what has the same owner. It knows no gravity: that is part of the moves it is given. While
 /// it stands and does not rise it keeps to ground that sinks away by no more than a step.
@@ -111,7 +102,7 @@ private:
         PxVec3 position;
         PxControllerCollisionFlags flags = 0;
         float ledge = -1;
-        PxControllerStance stance;
+        float room = 0;
         PxBounds3 bounds; ///< of all that it has looked at
     };
 
@@ -120,7 +111,8 @@ private:
     PxControllerDesc m_desc;
     PxRigidActor* m_actor;
     float m_ledge = -1;
-    PxControllerStance m_stance;
+    /// Above its feet, for one who goes bowed. Negative: one who was put where it stood has yet to look.
+    float m_room = 0;
     Plan m_plan;
     std::vector<PxControllerShapeHit> m_hits;
 };

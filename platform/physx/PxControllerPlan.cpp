@@ -30,10 +30,6 @@ constexpr float cGraze = 0.05f;
 /// The cosine between two parts of one wall.
 constexpr float cSameWall = 0.9f;
 
-/// What rises through the ground below it, or runs into it, takes it along if it comes no higher in one move than this
-/// share of the way from its feet to its centre.
-constexpr float cLiftShare = 1.f / 6;
-
 /// Without a slope limit, walls are still no ground.
 constexpr float cLeastSlopeLimit = 0.01f;
 
@@ -67,7 +63,8 @@ struct Obstacles final : PxQueryFilterCallback
         PxHitFlags& flags ) override
     {
         const bool isCarried = self->getOwner() != 0 && actor->getOwner() == self->getOwner();
-        if ( actor == self || isCarried || shape->isTrigger() || ( !hasCharacters && actor->isCharacter() ) ||
+        if ( actor == self || isCarried || shape->isTrigger() ||
+             ( areStatic && actor->getKind() != PxActorKind::eSTATIC ) ||
              ( caller && caller->preFilter( data, shape, actor, flags ) == PxQueryHitType::eNONE ) )
             return PxQueryHitType::eNONE;
         return type;
@@ -76,7 +73,7 @@ struct Obstacles final : PxQueryFilterCallback
     const PxRigidActor* self = nullptr;
     PxQueryFilterCallback* caller = nullptr;
     PxQueryHitType::Enum type = PxQueryHitType::eBLOCK; ///< of what it sees
-    bool hasCharacters = true;
+    bool areStatic = false;                             ///< Only what never moves counts.
 };
 
 /// A move under way. A copy tries another way.
@@ -90,9 +87,8 @@ struct Walk
     PxVec3 position;
     PxControllerCollisionFlags flags = 0;
     float groundHeight = -PxMaxExtent;
-    PxControllerStance stance; ///< at first, that of the last move
-    PxVec3 wall;               ///< which way the first faces that it slid along
-    PxVec3 otherWall;          ///< and the last that faces elsewhere
+    PxVec3 wall;      ///< which way the first faces that it slid along
+    PxVec3 otherWall; ///< and the last that faces elsewhere
 
     bool IsWalkable( const PxVec3& normal ) const
     {
@@ -155,11 +151,11 @@ struct Walk
 
     /// The first surface on a way, but for those of solids that it begins in.
     std::optional<PxQueryHit> Look(
-        const PxVec3& from, const PxVec3& direction, float distance, bool hasCharacters = true ) const
+        const PxVec3& from, const PxVec3& direction, float distance, bool areStatic = false ) const
     {
         Obstacles all = *static_cast<const Obstacles*>( filter.callback );
         all.type = PxQueryHitType::eTOUCH;
-        all.hasCharacters = hasCharacters;
+        all.areStatic = areStatic;
         for ( std::vector<PxQueryHit> room( 16 );; room.resize( room.size() * 4 ) )
         {
             PxHitBuffer found{ room };
@@ -172,45 +168,6 @@ struct Walk
         }
     }
 
-    /// Below what hangs over its feet it goes on as one who is no taller than the room there. On its way out it stays so
-    /// until all of it has left.
-    bool Bow( PxControllerDesc& low, bool isLeaving )
-    {
-        const float foot = desc->getFootOffset();
-        PxVec3 feet = position - cUp * foot;
-        auto roof = Look( feet, cUp, foot * 2, false );
-        if ( roof && roof->actor == stance.ground ) // a thin lift may have passed its feet
-        {
-            const float risen = roof->actor->getGlobalPose().p.y - stance.groundHeight;
-            roof = Look( feet + cUp * std::max( risen, 0.f ), cUp, foot * 2, false );
-        }
-        if ( roof )
-        {
-            const auto floor = Look( roof->position - cUp * cSlack, -cUp, foot * 2, false );
-            if ( !stance.ground && stance.room == 0 && !( floor && StandsBetween( *floor, *roof ) ) )
-                return false;
-            feet.y = floor ? std::max( feet.y, floor->position.y ) : feet.y;
-            const float room = std::min( roof->position.y - feet.y, foot * 2 );
-            stance.room = std::max( room - std::min( FindTilt( *roof ), room / 2 ) - cSlack, cSlack );
-        }
-        else if ( !isLeaving || stance.room == 0 )
-            return false;
-
-        low = desc->lowered( stance.room );
-        desc = &low;
-        position.y = feet.y + stance.room / 2;
-        return true;
-    }
-
-    /// Whether one who was put there is meant to be below, and not on the storey that its feet hang down from.
-    bool StandsBetween( const PxQueryHit& floor, const PxQueryHit& roof ) const
-    {
-        const float foot = desc->getFootOffset();
-        return position.y - foot - floor.position.y <=
-                   std::max( desc->contactOffset, cProbe ) + FindTilt( floor ) &&
-               roof.position.y - floor.position.y >= foot / 2;
-    }
-
     /// How much nearer a slope is to its side than to its middle.
     float FindTilt( const PxQueryHit& slope ) const
     {
@@ -218,22 +175,50 @@ struct Walk
                Flatten( slope.normal ).magnitude() / std::abs( slope.normal.y );
     }
 
-    /// Whether the top of something is no higher above its feet than lifts come in one move.
-    bool IsLow( float top ) const { return top <= desc->getFootOffset() * cLiftShare; }
-
-    /// What has come from aside takes nobody along who stands on something else.
-    bool Lifts( const PxRigidActor* actor, float top ) const
+    /// Whether it is in anything that never moves.
+    bool IsInStatic() const
     {
-        return !stance.ground || actor == stance.ground || actor->isCharacter() ||
-               actor->getKind() == PxActorKind::eSTATIC || IsLow( top );
+        Obstacles fixed = *static_cast<const Obstacles*>( filter.callback );
+        fixed.areStatic = true;
+        Walk walk = *this;
+        walk.filter.callback = &fixed;
+        const auto hit = walk.Sweep( {}, 0, 0 );
+        return hit && hit->distance < -cSlack;
     }
 
-    /// Whether it may go on below what it is in. Below what has run into it it would be run over.
-    bool MayBow( const PxQueryHit& hit ) const
+    /// Where the feet are of one who was made anew. They hang down from what he was put on if there is no ground below
+    /// them, and a lift may have risen meanwhile.
+    PxVec3 FindFeet() const
     {
-        return !hit.actor->isCharacter() &&
-               ( stance.room > 0 || hit.actor->getKind() == PxActorKind::eSTATIC || hit.normal.y < -cGraze ||
-                   ( hit.normal.y > cGraze && !IsLow( -hit.distance ) ) );
+        const float foot = desc->getFootOffset();
+        const PxVec3 feet = position - cUp * foot;
+        const auto floor = Look( position, -cUp, foot );
+        if ( !floor )
+            return feet;
+        const auto ground = Look( feet + cUp * cProbe, -cUp, foot );
+        const bool isBelow = floor->actor->getKind() == PxActorKind::eSTATIC && ground &&
+                             ground->distance <= 2 * cProbe + FindTilt( *ground );
+        return isBelow ? feet : floor->position;
+    }
+
+    /// Below what hangs over its feet it goes on as one who is no taller than the room there, until it has all left.
+    void Bow( PxControllerDesc& low, float& room )
+    {
+        const float foot = desc->getFootOffset();
+        const PxVec3 feet = room < 0 ? FindFeet() : position - cUp * foot;
+        if ( const auto roof = Look( feet + cUp * cProbe, cUp, 2 * foot - cProbe, true ) )
+        {
+            const float height = roof->position.y - feet.y;
+            room = std::max( height - std::min( FindTilt( *roof ), height / 2 ) - cSlack, cSlack );
+        }
+        else if ( room < 0 || !IsInStatic() )
+        {
+            room = 0;
+            return;
+        }
+        low = desc->lowered( room );
+        desc = &low;
+        position.y = feet.y + room / 2;
     }
 
     /// Up from ground that is inside it. The shortest way out of one triangle may lead into the next, and so nowhere.
@@ -243,42 +228,26 @@ struct Walk
         const float height = foot + margin; // the ground may be just where its centre is
         const auto ground = Look( position + cUp * margin, -cUp, height );
         const float depth = ground ? height - ground->distance : 0;
-        if ( depth <= margin || ground->normal.y <= cGraze || !Lifts( ground->actor, depth - margin ) )
+        if ( depth <= margin || ground->normal.y <= cGraze )
             return false;
-        position.y += depth;
-        return true;
-    }
-
-    /// One that was loaded, copied or made anew in another size stands on what is at its feet, or has risen since.
-    void FindGround()
-    {
-        const float foot = desc->getFootOffset(), rise = std::max( foot * cLiftShare, cProbe );
-        if ( const auto floor = Look( position - cUp * ( foot - rise ), -cUp, rise + cProbe ) )
-            StandOn( floor->actor );
-    }
-
-    void StandOn( const PxRigidActor* actor )
-    {
-        stance.ground = actor;
-        stance.groundHeight = actor->getGlobalPose().p.y;
+        // A wall or somebody else that it is in as well would hold its head down.
+        const auto roof = Look( position, cUp, foot + depth, true );
+        const float rise = std::max( roof ? roof->distance - foot : depth, FindHeadroom( {}, depth ) );
+        position.y += rise;
+        return rise > cSlack;
     }
 
     /// Out of what it was put into, or what has moved into it, but through nothing else.
-    void Recover( PxControllerDesc& low )
+    void Recover()
     {
-        if ( stance.isNew || stance.room > 0 ) // inside a mesh it meets nothing
-            Bow( low, false );
         for ( int i = 0; i < cMostSlides; ++i )
         {
             const auto hit = Sweep( {}, 0, 0 );
             if ( !hit || hit->distance > -cSlack )
                 break;
-            if ( ( desc != &low && MayBow( *hit ) && Bow( low, true ) ) || ( i == 0 && RiseFromGround() ) )
+            if ( i == 0 && RiseFromGround() )
                 continue;
-            const float depth = -hit->distance;
-            if ( hit->normal.y > cGraze && depth > desc->stepOffset && !Lifts( hit->actor, depth ) )
-                break;
-            Slide( hit->normal * depth ); // what leans over it also presses it against the ground
+            Slide( hit->normal * -hit->distance ); // what leans over it also presses it against the ground
         }
         // It has not gone there by itself.
         hits->clear();
@@ -357,8 +326,6 @@ struct Walk
             {
                 flags |= Flag::eCOLLISION_DOWN;
                 groundHeight = hit->position.y;
-                if ( hit->distance > -cSlack )
-                    StandOn( hit->actor );
                 return isSteep;
             }
             isSteep |= hit->normal.y > cGraze;
@@ -418,7 +385,7 @@ struct Walk
 void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter )
 {
     m_hits.clear();
-    m_plan = { getPosition(), 0, m_ledge, m_stance };
+    m_plan = { getPosition(), 0, m_ledge, m_room };
     if ( !std::isfinite( displacement.magnitude() ) )
         return;
     Obstacles obstacles;
@@ -426,14 +393,13 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     obstacles.caller = filter.callback;
     Walk walk{
         m_actor->getScene(), &m_desc, { filter.data, &obstacles }, &m_hits, &m_plan.bounds, getPosition() };
-    walk.stance = m_stance;
     const PxVec3 side = Flatten( displacement );
     // However short the frame, a fall has to find the ground.
     const float fall = displacement.y < 0 ? std::max( -displacement.y, cLeastFall ) : 0;
-    if ( m_stance.isNew && m_ledge >= 0 )
-        walk.FindGround();
     PxControllerDesc low;
-    walk.Recover( low );
+    if ( m_room != 0 )
+        walk.Bow( low, m_plan.room );
+    walk.Recover();
     walk.Rise( std::max( displacement.y, 0.f ) );
     const Walk start = walk;
     walk.Slide( side, displacement.y > 0 );
@@ -466,8 +432,6 @@ void PxController::plan( const PxVec3& displacement, const PxQueryFilter& filter
     const bool keepsGround = m_ledge >= 0 && displacement.y <= 0 && m_desc.stepOffset > fall;
     if ( !hasClimbed && !( keepsGround && walk.Settle() ) )
         walk.Sink( cUp * -fall, m_desc.slidesDown );
-    m_plan.stance = { walk.Stands() ? walk.stance.ground : nullptr, walk.stance.groundHeight,
-        walk.desc == &low ? walk.stance.room : 0, false };
     walk.position.y += getFootOffset() - walk.desc->getFootOffset();
     m_plan.position = walk.position;
     m_plan.flags = walk.flags;

@@ -61,8 +61,7 @@ struct PxActorDesc
     bool isSleeping = false;
     float restSeconds = 0; ///< see `getRestSeconds`
     void* userData = nullptr;
-    std::uint64_t name = 0;   ///< its own in the scene, by which a snapshot knows it; 0 for none
-    bool isCharacter = false; ///< the body of a PxController
+    std::uint64_t name = 0; ///< its own in the scene, by which a snapshot knows it; 0 for none
 
     /// Whether there are shapes, all of them convex if it is dynamic, and all numbers make sense.
     bool isValid() const;
@@ -88,8 +87,6 @@ public:
 
     /// The owner that it was made with.
     std::uint32_t getOwner() const { return m_owner; }
-
-    bool isCharacter() const { return m_isCharacter; }
 
     PxBounds3 getWorldBounds( float inflation = 1.01f ) const;
 
@@ -141,7 +138,6 @@ private:
     PxScene& m_scene;
     PxActorKind m_kind;
     std::uint32_t m_owner;
-    bool m_isCharacter;
     std::size_t m_index = 0; ///< among the actors of the scene
     std::unique_ptr<detail::Body> m_body;
     PxTransform m_pose;

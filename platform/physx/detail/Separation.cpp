@@ -159,7 +159,7 @@ Separation FindDepth( const Convex& a, const Convex& b )
         btGjkEpaSolver2::Penetration( &first, unmoved, &second, unmoved, { 0, 1, 0 }, found );
     Vec normal = isFound ? Vec( FromBullet( found.normal ) ).getNormalized() : Vec();
     if ( normal.isZero() )
-        normal = { 0, 1, 0 };
+        normal = b.kind == Convex::Kind::Triangle ? b.front : Vec{ 0, 1, 0 };
     Separation best =
         std::ranges::max( MeasureAlong( normal, a, b ), MeasureAlong( -normal, a, b ), {}, &Separation::gap );
     if ( isFound )

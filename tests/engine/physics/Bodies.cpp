@@ -299,6 +299,38 @@ TEST_F( PhysicsBodies, ACharacterKeepsTheGroundInSlowMotion )
     }
 }
 
+TEST_F( PhysicsBodies, ACharacterOfAnotherSizeStandsWhereItStood )
+{
+    world.Spawn( { .position = { 0, 3 - 0.025f, 0 } }, { { .Shapes = { MakeBox( { 4, 0.05f, 40 } ) } } } );
+    constexpr float cCrouched = 0.2f, cUp = 1;
+    for ( const bool isAtFeet : { false, true } )
+    {
+        CharacterControllerDesc desc{
+            .radius = 0.4f, .height = cUp, .contact_offset = 0.1f, .feet_mode = isAtFeet };
+        const Entity ent = SpawnEntity( world, { .position = { 0, 4.1f, isAtFeet ? 5.f : 0.f } } );
+        world.AddComponent( ent, CharacterControllerComponent( desc ) );
+        const auto getFeet = [&]
+        {
+            world.Run( 0.5f );
+            const auto* controller = world.GetComponent<CharacterControllerComponent>( ent )->GetController();
+            return controller->getPosition().y - controller->getFootOffset();
+        };
+        EXPECT_NEAR( getFeet(), 3, 0.01f );
+        for ( const float height : { cCrouched, cUp } )
+        {
+            desc.height = height;
+            world.GetComponent<CharacterControllerComponent>( ent )->Unpack( desc );
+            EXPECT_NEAR( getFeet(), 3, 0.01f ) << height;
+        }
+        for ( const float scale : { 1.15f, 0.7f, 1.f } )
+        {
+            world.GetLocal( ent ).scale = { scale, scale, scale };
+            EXPECT_NEAR( getFeet(), 3, 0.01f ) << scale;
+        }
+        EXPECT_NEAR( world.GetLocal( ent ).position.y, isAtFeet ? 3 : 4, 0.01f );
+    }
+}
+
 TEST_F( PhysicsBodies, GroupsAndMaterialsDecideOnContacts )
 {
     const auto drop = [&]( float x, std::uint8_t group, IdString material = {} ) {

@@ -175,22 +175,42 @@ TEST_P( Controller, PassesLowDoorsAndLeavesWhatItIsPutInto )
     EXPECT_NEAR( hits.block.position.x, 3 - 0.4f * 0.8f, 0.01f );
 }
 
-TEST_P( Controller, StaysBelowWhereItStandsUpAndWalksOut )
+TEST_P( Controller, StaysBelowWhereItStandsUpAndWalksOutAtFullHeight )
 {
+    constexpr float cRail = 6;
+    AddBlock( { 0, 2, 0.7f }, { 20, 2, 0.2f } );
+    AddBlock( { cRail, 1.5f, 0 }, { 0.1f, 0.1f, 5 } );
     for ( const float thickness : { 1e-4f, 0.02f, 0.4f } )
         for ( float height = 0.85f; height < 2; height += 0.15f )
             for ( const float center : { 1.f, 0.4f } ) // its feet stay where they were, or its centre does
             {
                 SCOPED_TRACE( testing::Message() << height << ' ' << thickness << ' ' << center );
                 PxRigidActor* roof = AddBlock( { 0, height + thickness / 2, 0 }, { 2, thickness / 2, 2 } );
-                walker->setPosition( { 0, center, 0 } );
+                walker->setPosition( { 0, center, 0 }, 0 );
                 EXPECT_THAT( Walk( {} ), IsAt( {}, 0.01f ) );
                 for ( int i = 0; i < 20; ++i )
                     walker->move( { 0, 0.1f, 0 } );
-                EXPECT_THAT( Walk( { 5, 0, 0 }, 200 ), IsAt( { 5, 0, 0 }, 0.6f ) );
-                EXPECT_NEAR( walker->getPosition().y, 1, 0.01f );
+                EXPECT_THAT( Walk( { 9, 0, 1 }, 200 ), IsAt( { cRail - 0.6f, 0, 0 }, 0.02f ) );
                 roof->release();
             }
+}
+
+TEST_P( Controller, StaysOnThinFloorsWhereItIsMadeAnew )
+{
+    constexpr float cTop = 3, cRisen = 0.12f;
+    for ( const float thickness : { 0.02f, 0.05f, 0.1f } )
+        for ( const auto kind : { PxActorKind::eSTATIC, PxActorKind::eKINEMATIC } )
+        {
+            const PxVec3 half{ 2, thickness / 2, 2 };
+            PxRigidActor* floor = scene.createActor( { .kind = kind,
+                .pose = { { 0, cTop - half.y, 0 } },
+                .shapes = { { std::get<1>( GetParam() ) ? MakeMeshBox( half ) : PxBoxGeometry{ half } } } } );
+            walker->setPosition( { 0, cTop + 1 - cRisen, 0 }, 0 );
+            EXPECT_THAT( Walk( {} ), IsAt( { 0, cTop, 0 }, 0.01f ) )
+                << thickness
+                << ( kind == PxActorKind::eSTATIC ? " of a bridge" : " of a lift that has risen" );
+            floor->release();
+        }
 }
 
 TEST_P( Controller, WavesThatAppearAtOnePointStandOnTheGround )

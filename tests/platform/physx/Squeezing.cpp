@@ -71,55 +71,6 @@ TEST( Playground, NothingIsSqueezedThroughTheGroundOrAWall )
                         << name;
 }
 
-TEST( Playground, NobodyIsLiftedThroughWhatHeIsSqueezedAgainst )
-{
-    struct Squeeze
-    {
-        Press press;
-        PxVec3 against, half; ///< what holds him
-        float highest;        ///< that his feet may be then
-    };
-
-    constexpr Squeeze cSqueezes[] = { { { "lift", { 2, 0.05f, 2 }, { 0, 0.05f, 0 }, { 0, 3.5f, 0 } },
-                                          { 0, 4.02f, 0 }, { 3, 0.02f, 3 }, 3.9f },
-        { { "hatch", { 2, 0.02f, 2 }, { 0, 4, 0 }, { 0, 0.3f, 0 } }, { 0, -0.5f, 0 }, { 1, 0.1f, 1 }, 0.1f },
-        { { "cart", { 1, 0.4f, 1.5f }, { -3, 0.42f, 0 }, { 1, 0.42f, 0 } }, { 2.1f, 2, 0 }, { 0.1f, 2, 4 },
-            0.1f } };
-    const std::pair<const char*, PxGeometryHolder> kinds[] = {
-        { "capsule", PxCapsuleGeometry{ 0.4f, 0.5f } }, { "box", PxBoxGeometry{ { 0.4f, 0.9f, 0.4f } } } };
-    for ( const auto& [name, ground] : MakeLevelGrounds() )
-        for ( const auto& [kind, geometry] : kinds )
-            for ( const Squeeze& squeeze : cSqueezes )
-                for ( const bool isMesh : { false, true } )
-                {
-                    const auto& [press, half, start, end] = squeeze.press;
-                    PxScene scene;
-                    scene.createActor( { .shapes = { ground } } );
-                    AddStatic( scene, PxBoxGeometry{ squeeze.half }, { squeeze.against } );
-                    PxRigidActor* moved = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
-                        .pose = { start },
-                        .shapes = { { isMesh ? MakeMeshBox( half ) : PxBoxGeometry{ half } } } } );
-                    PxController* player =
-                        PxController::create( scene, { .geometry = geometry, .position = { 0, 1.2f, 0 } } );
-                    float highest = 0;
-                    for ( int step = 0; step < 180; ++step )
-                    {
-                        const float share = std::clamp( float( step - 20 ) / 100, 0.f, 1.f );
-                        moved->setKinematicTarget( { start + ( end - start ) * share } );
-                        scene.simulate( cStep );
-                        if ( isMesh && step % 30 == 0 ) // as by loading
-                            player->setPosition( player->getPosition(), player->getLedge() );
-                        player->move( { 0, -0.05f, 0 } );
-                        if ( step > 20 )
-                            highest = std::max( highest, player->getPosition().y - player->getFootOffset() );
-                    }
-                    EXPECT_LT( highest, squeeze.highest )
-                        << kind << " and a " << press << ( isMesh ? " of triangles" : "" ) << " on a "
-                        << name;
-                    player->release();
-                }
-}
-
 TEST( Playground, LiftsAndCarsTakeAPlayerAlongAlsoInLongFrames )
 {
     constexpr struct

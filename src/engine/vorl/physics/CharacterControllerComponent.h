@@ -3,6 +3,7 @@
 #include <functional>
 
 #include <platform/physx/PxController.h>
+#include <vorl/base/Variant.h>
 #include <vorl/physics/CharacterControllerDesc.h>
 #include <vorl/physics/PhysicsBatchQuery.h>
 #include <vorl/physics/QueryFilter.h>
@@ -86,9 +87,10 @@ private:
     bool m_isOnGround = false;
     float m_ledge = -1; ///< see PxController::getLedge
     PhysxPtr<physx::PxController> m_controller;
-    Entity m_owner;           ///< whom the controller was made for; invalid before
-    Math::Vector3 m_scale;    ///< that it was made for
-    Math::Vector3 m_position; ///< of the entity in the world when it was last looked at
+    Entity m_owner;              ///< whom the controller was made for; invalid before
+    Math::Vector3 m_scale;       ///< that it was made for
+    Math::Vector3 m_position;    ///< of the entity in the world when it was last looked at
+    Optional<float> m_feetDepth; ///< from there down to where the controller stood
 };
 
 } // namespace Vorl

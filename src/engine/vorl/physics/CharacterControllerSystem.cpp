@@ -28,6 +28,13 @@ static PxVec3 GetCenterOffset(
     return ToPx( desc.position * scale ) + PxVec3{ 0, desc.feet_mode ? controller.getFootOffset() : 0, 0 };
 }
 
+/// From the entity down to where its controller stands.
+static float GetFeetDepth(
+    const CharacterControllerDesc& desc, const Math::Vector3& scale, const PxController& controller )
+{
+    return ( desc.feet_mode ? 0 : controller.getFootOffset() ) - desc.position.y * scale.y;
+}
+
 static PxGeometryHolder MakeGeometry( const CharacterControllerDesc& desc, const Math::Vector3& scale )
 {
     if ( desc.type != CharacterControllerDesc::CAPSULE )
@@ -119,15 +126,25 @@ void CharacterControllerSystem::Plan( const Move& move ) const
 
 void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerComponent& character )
 {
-    const Math::Transform place = GetPlace( GetWorld(), ent );
+    Math::Transform place = GetPlace( GetWorld(), ent );
+    const bool wasMoved = place.position != character.m_position;
+    if ( wasMoved )
+        character.m_feetDepth.reset();
     const bool isNew = character.m_owner != ent || !IsSameScale( place.scale, character.m_scale );
     if ( isNew )
         CreateController( ent, character, place );
-    if ( PxController* controller = character.GetController();
-         controller && ( isNew || place.position != character.m_position ) )
-        controller->setPosition(
-            ToPx( place.position ) + GetCenterOffset( character.m_desc, character.m_scale, *controller ),
-            isNew ? character.m_ledge : -1 );
+    if ( PxController* controller = character.GetController() )
+    {
+        const float depth = GetFeetDepth( character.m_desc, character.m_scale, *controller ),
+                    rise = depth - character.m_feetDepth.value_or( depth );
+        if ( rise != 0 && character.m_ledge >= 0 ) // whoever gets another size stands where he stood
+            place = SetPlace( GetWorld(), ent, place.position + Math::Vector3{ 0, rise, 0 } );
+        if ( isNew || wasMoved )
+            controller->setPosition(
+                ToPx( place.position ) + GetCenterOffset( character.m_desc, character.m_scale, *controller ),
+                isNew ? character.m_ledge : -1 );
+        character.m_feetDepth = depth;
+    }
     character.m_position = place.position;
 }
 
