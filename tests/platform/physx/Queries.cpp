@@ -191,6 +191,22 @@ TEST( Queries, SolidsAreHitFromInsideAndBacksOfMeshesPassed )
     EXPECT_FALSE( Cast( scene, { NAN, 5, 0 }, cDown ).hasBlock );
 }
 
+TEST( Queries, WhatIsInAWideSlopeIsNoDeeperThanItReaches )
+{
+    const PxQuat turn = Turn( { 0, 0, 1 }, 30 );
+    PxScene scene;
+    AddStatic( scene, MakeMeshBox( { 40, 1, 40 } ), { turn.rotate( { 0, -1, 0 } ), turn } );
+    Dice dice;
+    for ( int i = 0; i < 20'000; ++i )
+    {
+        const PxVec3 half = dice.RollPoint().abs() / 2 + PxVec3{ 0.1f, 0.1f, 0.1f };
+        const float depth = 0.05f + 0.04f * dice.Roll(),
+                    height = turn.rotateInv( { -half.x, half.y, 0 } ).y - depth;
+        const PxVec3 center = turn.rotate( { 9 * dice.Roll(), height, 9 * dice.Roll() } );
+        ASSERT_NEAR( Sweep( scene, PxBoxGeometry{ half }, { center }, {}, 0 ).block.distance, -depth, 0.02f );
+    }
+}
+
 TEST( Queries, ColumnsOfAHeightFieldRunAlongX )
 {
     PxScene scene;
