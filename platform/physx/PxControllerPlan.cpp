@@ -206,7 +206,7 @@ struct Walk
     {
         const float foot = desc->getFootOffset();
         const PxVec3 feet = room < 0 ? FindFeet() : position - cUp * foot;
-        if ( const auto roof = Look( feet + cUp * cProbe, cUp, 2 * foot - cProbe, true ) )
+        if ( const auto roof = Look( feet + cUp * cProbe, cUp, 2 * foot - cProbe - cSlack, true ) )
         {
             const float height = roof->position.y - feet.y;
             room = std::max( height - std::min( FindTilt( *roof ), height / 2 ) - cSlack, cSlack );
