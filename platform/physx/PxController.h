@@ -90,7 +90,8 @@ public:
     /// not stand.
     float getLedge() const { return m_ledge; }
 
-    /// Puts it there without a way between.
+    /// Puts it there without a way between. With the ledge that it had it stands there, and goes bowed where a roof is too
+    /// low; else it makes its way out of what it is put into.
     void setPosition( const PxVec3& position, float ledge = -1 );
 
     /// From its centre down to the ground that it stands on.

@@ -186,19 +186,20 @@ struct Walk
         return hit && hit->distance < -cSlack;
     }
 
-    /// Where the feet are of one who was made anew. They hang down from what he was put on if there is no ground below
+    /// Where the feet are of one who was made anew. They hang down from what it was put on if there is no ground below
     /// them, and a lift may have risen meanwhile.
     PxVec3 FindFeet() const
     {
         const float foot = desc->getFootOffset();
         const PxVec3 feet = position - cUp * foot;
         const auto floor = Look( position, -cUp, foot );
-        if ( !floor )
-            return feet;
+        if ( !floor || floor->actor->getKind() != PxActorKind::eSTATIC )
+            return floor ? floor->position : feet;
         const auto ground = Look( feet + cUp * cProbe, -cUp, foot );
-        const bool isBelow = floor->actor->getKind() == PxActorKind::eSTATIC && ground &&
-                             ground->distance <= 2 * cProbe + FindTilt( *ground );
-        return isBelow ? feet : floor->position;
+        if ( ground && ground->distance <= 2 * cProbe + FindTilt( *ground ) )
+            return feet; // and that is a roof
+        const auto lift = Look( floor->position - cUp * cSlack, -cUp, floor->position.y - feet.y );
+        return lift && lift->actor->getKind() != PxActorKind::eSTATIC ? lift->position : floor->position;
     }
 
     /// Below what hangs over its feet it goes on as one who is no taller than the room there, until it has all left.

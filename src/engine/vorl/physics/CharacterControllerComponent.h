@@ -60,7 +60,8 @@ public:
 
     bool IsOnGround() const { return m_isOnGround; }
 
-    /// Its controller gives way to that of another description.
+    /// Its controller gives way to that of another description. Whoever stands gets the new size from the ground up, with
+    /// its entity, and so it is with another scale.
     void Unpack( const CharacterControllerDesc& desc );
     void Pack( CharacterControllerDesc& desc ) const;
 
