@@ -74,6 +74,7 @@ public:
     PxContactFilter contacts;
     std::uint32_t carrier = 0; ///< see PxRigidActor::setCarrier
     bool isPressed = false;    ///< by what is moved by hand, also through others, in the step at hand
+    std::vector<const Body*> pushers; ///< what is moved by hand and may have gone over it, in the step at hand
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
 

@@ -202,6 +202,11 @@ void QueryTree::Sweep( const Placed& mover, const PxVec3& direction, float dista
         } );
 }
 
+void QueryTree::VisitShapes( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const
+{
+    Search( BoxFinder( bounds.getCenter(), {}, bounds.getExtents() ), 0, visit );
+}
+
 void QueryTree::VisitSurfaces( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const
 {
     m_surfaces.Search( BoxFinder( bounds.getCenter(), {}, bounds.getExtents() ), 0, visit );

@@ -29,6 +29,9 @@ public:
         PxHitFlags flags, Filter filter ) const;
     void Overlap( const Placed& volume, PxHitBuffer& hits, Filter filter ) const;
 
+    /// Visits the shapes whose boxes meet a box.
+    void VisitShapes( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const;
+
     /// Visits the triangle meshes and height fields whose boxes meet a box.
     void VisitSurfaces( const PxBounds3& bounds, PxVisitor<const PxShape&> visit ) const;
 

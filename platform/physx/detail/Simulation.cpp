@@ -30,6 +30,9 @@ constexpr float cKeptInside = 1e-3f;
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
 
+/// One that turns farther in a step passes over nothing: as seen from there, ways are too crooked to tell what it met.
+constexpr float cFarthestTurn = 0.6f;
+
 void RunInSequence( std::size_t count, const std::function<void( std::size_t )>& function )
 {
     for ( std::size_t i = 0; i < count; ++i )
@@ -39,12 +42,6 @@ void RunInSequence( std::size_t count, const std::function<void( std::size_t )>&
 /// So many bodies are worth the way to another thread.
 constexpr std::size_t cChunk = 32;
 constexpr std::size_t cFastChunk = 4;
-
-/// One that is held where it is gives nothing a push.
-bool IsPushing( const Body& body )
-{
-    return body.isSteered && !( body.getLinearVelocity().isZero() && body.getAngularVelocity().isZero() );
-}
 
 bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 {
@@ -70,8 +67,9 @@ public:
         const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
     {
         const Body& other = *actor->m_body;
-        const bool counts =
-            m_areStatic ? actor->getKind() == PxActorKind::eSTATIC : !( m_isPassing && IsPushing( other ) );
+        const bool counts = m_areStatic
+                                ? actor->getKind() == PxActorKind::eSTATIC
+                                : !( m_isPassing && std::ranges::count( m_mover.pushers, &other ) > 0 );
         return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
     }
 
@@ -81,12 +79,12 @@ private:
     const bool m_isPassing; ///< A ball goes on along what pushes it: see GiveWay.
 };
 
-/// What is moved by hand, how far any of it gets in a step, and the box around what it may have passed in the last one.
+/// What is moved by hand, how far any of it gets in a step, and how far it is from where queries see it, at most.
 struct Simulation::Push
 {
     const Body* body;
     float way;
-    btVector3 low, high;
+    float lag;
 };
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
@@ -211,11 +209,11 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
         const float turn = angular.length() * body->getCollisionShape()->getAngularMotionDisc();
-        if ( const float way = ( linear.length() + turn ) * stepSeconds; way > 0 )
+        if ( const float way = ( linear.length() + turn ) * stepSeconds;
+             way > 0 && angular.length() * stepSeconds <= cFarthestTurn )
             pushes.push_back( { .body = body, .way = way } );
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
     }
-    std::ranges::sort( pushes, std::greater(), &Push::way );
     for ( int left = steps; left > 0; --left )
     {
         m_world->Solve( stepSeconds );
@@ -227,11 +225,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
                     interpolate( body.reached, body.actor->getGlobalPose(), 1 / stepsLeft( body, left ) ) );
             } );
         for ( Push& push : pushes )
-        {
-            const btVector3 room( push.way, push.way, push.way );
-            push.low = push.body->getBroadphaseHandle()->m_aabbMin - room;
-            push.high = push.body->getBroadphaseHandle()->m_aabbMax + room;
-        }
+            push.lag = push.way * stepsLeft( *push.body, left - 1 );
         MoveAwake( pushes );
     }
     for ( Body* body : m_steered )
@@ -259,35 +253,63 @@ void Simulation::MoveAwake( std::span<const Push> pushes )
             return awake[i]->IsFast();
         } );
     // These look at where the others were.
-    std::vector<Body*> fast;
-    std::vector<std::pair<Body*, std::span<const Push>>> pushed; // perhaps, and by which
+    std::vector<Body*> fast, pressed;
     for ( std::size_t i = 0; i < awake.size(); ++i )
     {
-        const bool isPressed = awake[i]->isPressed = m_world->IsPressed( *awake[i] );
         if ( isFast[i] )
             fast.push_back( awake[i] );
-        // The contacts see to what is slow.
-        const float slowWay = isFast[i] || isPressed ? 0 : awake[i]->GetSlowWay();
-        if ( isPressed || ( !pushes.empty() && pushes.front().way > slowWay ) )
-            pushed.emplace_back( awake[i],
-                pushes.first( std::ranges::lower_bound( pushes, slowWay, std::greater(), &Push::way ) -
-                              pushes.begin() ) );
+        if ( awake[i]->isPressed = m_world->IsPressed( *awake[i] ); awake[i]->isPressed )
+            pressed.push_back( awake[i] );
     }
+    const std::vector<Body*> pushed = FindPushed( pushes );
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
     ForEach( m_world->runInParallel, pushed.size(), cFastChunk,
         [&]( std::size_t i )
         {
-            GiveWay( *pushed[i].first, pushed[i].second );
-            if ( pushed[i].first->isPressed )
-                KeepInside( *pushed[i].first );
+            GiveWay( *pushed[i] );
+            pushed[i]->pushers.clear();
         } );
+    ForEach( m_world->runInParallel, pressed.size(), cFastChunk,
+        [&]( std::size_t i ) { KeepInside( *pressed[i] ); } );
 
     const std::vector<std::uint8_t> hasLeft = Mark( m_world->runInParallel, awake.size(), cChunk,
         [&]( std::size_t i ) { return !awake[i]->actor->glide( awake[i]->reached ); } );
     for ( std::size_t i = 0; i < awake.size(); ++i )
         if ( hasLeft[i] )
             awake[i]->actor->place( awake[i]->reached );
+}
+
+std::vector<Body*> Simulation::FindPushed( std::span<const Push> pushes ) const
+{
+    struct Finder final : btBroadphaseAabbCallback
+    {
+        bool process( const btBroadphaseProxy* proxy ) override
+        {
+            Body& body = Body::Of( *proxy );
+            // The contacts see to what is slow.
+            if ( !body.isActive() || !body.Meets( *push->body ) ||
+                 !( push->way > body.GetSlowWay() || body.isPressed || body.IsFast() ) )
+                return true;
+            if ( body.pushers.empty() )
+                found.push_back( &body );
+            body.pushers.push_back( push->body );
+            return true;
+        }
+
+        const Push* push = nullptr;
+        std::vector<Body*> found;
+    } finder;
+
+    for ( const Push& push : pushes )
+    {
+        finder.push = &push;
+        const float reach = push.way + push.lag;
+        const btVector3 room( reach, reach, reach );
+        const btBroadphaseProxy& proxy = *push.body->getBroadphaseHandle();
+        m_world->broadphase.aabbTest( proxy.m_aabbMin - room, proxy.m_aabbMax + room, finder );
+    }
+    return std::move( finder.found );
 }
 
 void Simulation::KeepInRange( Body& body )
@@ -356,7 +378,7 @@ void Simulation::StopAtObstacles( Body& body ) const
         body.SetActorPose( body.reached = pose );
 }
 
-void Simulation::GiveWay( Body& body, std::span<const Push> pushes ) const
+void Simulation::GiveWay( Body& body ) const
 {
     const PxTransform& start = body.actor->getGlobalPose();
     PxTransform pose = body.reached;
@@ -364,8 +386,8 @@ void Simulation::GiveWay( Body& body, std::span<const Push> pushes ) const
     for ( const BodyShape& solid : body.GetSolids() )
         // A ball goes on along what it meets first, or it would stick there. The next one stops it.
         for ( const bool slides : { solid.IsRound(), false } )
-            pose.p += FindWayBack( body, start.transform( solid.pose.p ), pose.transform( solid.pose.p ),
-                pushes, slides, normal );
+            pose.p += FindWayBack(
+                body, start.transform( solid.pose.p ), pose.transform( solid.pose.p ), slides, normal );
     if ( pose == body.reached )
         return;
     body.SetActorPose( body.reached = pose );
@@ -378,34 +400,42 @@ void Simulation::GiveWay( Body& body, std::span<const Push> pushes ) const
         body.setLinearVelocity( ToBullet( left ) );
 }
 
-PxVec3 Simulation::FindWayBack( const Body& body, const PxVec3& from, const PxVec3& to,
-    std::span<const Push> pushes, bool slides, PxVec3& normal ) const
+PxVec3 Simulation::FindWayBack(
+    const Body& body, const PxVec3& from, const PxVec3& to, bool slides, PxVec3& normal ) const
 {
-    const btVector3 low = ToBullet( from.minimum( to ) ), high = ToBullet( from.maximum( to ) );
     PxVec3 back;
     float least = 1;
-    for ( const Push& push : pushes )
+    for ( const Body* pusher : body.pushers )
     {
-        if ( !TestAabbAgainstAabb2( low, high, push.low, push.high ) || !push.body->Meets( body ) )
-            continue;
-        // Its way as seen from there.
-        const PxTransform now = push.body->GetActorPose();
-        const PxVec3 start = now.transform( push.body->reached.transformInv( from ) ), way = to - start;
+        // What it carries is there already, and so are its shapes.
+        const PxTransform &place = pusher->actor->getGlobalPose(),
+                          now = body.IsCarriedBy( *pusher ) ? place : pusher->GetActorPose(),
+                          before = body.IsCarriedBy( *pusher ) ? place : pusher->reached;
+        // The way as seen from there.
+        const PxVec3 start = before.transformInv( from ), way = now.transformInv( to ) - start;
         const float length = way.magnitude();
-        for ( const PxShape& shape : push.body->actor->m_shapes )
-            if ( length > 0 && !shape.isTrigger() )
-                Raycast( { start, way / length, length }, shape.getGeometry(), now * shape.getLocalPose(),
+        if ( !( length > 0 ) )
+            continue;
+        PxBounds3 bounds;
+        bounds.include( place.transform( start ) );
+        bounds.include( place.transform( start + way ) );
+        m_tree.VisitShapes( bounds,
+            [&]( const PxShape& shape )
+            {
+                if ( shape.getActor() != pusher->actor || shape.isTrigger() )
+                    return;
+                Raycast( { start, way / length, length }, shape.getGeometry(), shape.getLocalPose(),
                     [&]( const PxQueryHit& hit )
                     {
                         const float share = hit.distance / length;
                         if ( !( share > 0 && share < least ) ) // it began inside
                             return;
                         least = share;
-                        normal = slides ? hit.normal : normal;
-                        const PxVec3 rest = way * ( 1 - share );
-                        back = hit.normal * cKeptInside -
-                               ( slides ? hit.normal * rest.dot( hit.normal ) : rest );
+                        const PxVec3 facing = now.q.rotate( hit.normal ), rest = now.q.rotate( way ) * ( 1 - share );
+                        normal = slides ? facing : normal;
+                        back = facing * cKeptInside - ( slides ? facing * rest.dot( facing ) : rest );
                     } );
+            } );
     }
     return back;
 }

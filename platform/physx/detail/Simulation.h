@@ -38,8 +38,11 @@ private:
     /// Takes the removed bodies out, all in one pass: Bullet would search all pairs for each.
     void Bury();
 
-    /// Takes those along that are awake after a step, and tells their actors. The farthest push comes first.
+    /// Takes those along that are awake after a step, and tells their actors.
     void MoveAwake( std::span<const Push> pushes );
+
+    /// Finds whom the pushes may have gone over, and tells them by which bodies.
+    std::vector<Body*> FindPushed( std::span<const Push> pushes ) const;
 
     /// Halts a body that leaves the range of numbers.
     static void KeepInRange( Body& body );
@@ -48,12 +51,12 @@ private:
     void StopAtObstacles( Body& body ) const;
 
     /// Takes along a body whose centre something that is moved by hand has gone over. Changes no other.
-    void GiveWay( Body& body, std::span<const Push> pushes ) const;
+    void GiveWay( Body& body ) const;
 
-    /// From where a point of a body is to the near side of the first push that has gone over it: along that, if it
+    /// From where a point of a body is to the near side of the first pusher that has gone over it: along that, if it
     /// slides, or to where they met. Then it tells which way that faces.
-    PxVec3 FindWayBack( const Body& body, const PxVec3& from, const PxVec3& to, std::span<const Push> pushes,
-        bool slides, PxVec3& normal ) const;
+    PxVec3 FindWayBack(
+        const Body& body, const PxVec3& from, const PxVec3& to, bool slides, PxVec3& normal ) const;
 
     /// Takes back a body whose centre has been pressed through the ground or a wall. Changes no other.
     void KeepInside( Body& body ) const;
