@@ -100,6 +100,13 @@ bool Body::Meets( const Body& other ) const
            dynamicCount >= ( haveOneOwner ? 2 : 1 );
 }
 
+bool Body::Reaches( const Body& other ) const
+{
+    const btBroadphaseProxy &a = *getBroadphaseHandle(), &b = *other.getBroadphaseHandle();
+    const btVector3 room( push, push, push );
+    return TestAabbAgainstAabb2( a.m_aabbMin - room, a.m_aabbMax + room, b.m_aabbMin, b.m_aabbMax );
+}
+
 void Body::Damp( float seconds )
 {
     setLinearVelocity( getLinearVelocity() * std::exp( -m_linearRate * seconds ) );

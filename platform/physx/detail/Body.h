@@ -36,6 +36,9 @@ public:
                ( carrier == other.contacts.owner || carrier == other.carrier );
     }
 
+    /// Whether it may have gone over another in the last step.
+    bool Reaches( const Body& other ) const;
+
     /// Takes away the speed that it loses in so long a time.
     void Damp( float seconds );
 
@@ -74,7 +77,8 @@ public:
     PxContactFilter contacts;
     std::uint32_t carrier = 0; ///< see PxRigidActor::setCarrier
     bool isPressed = false;    ///< by what is moved by hand, also through others, in the step at hand
-    std::vector<const Body*> pushers; ///< what is moved by hand and may have gone over it, in the step at hand
+    float push = 0; ///< how far any of it gets in a step, if it is moved by hand and may go over others
+    std::vector<const Body*> pushers; ///< that may have gone over it, in the step at hand
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
 

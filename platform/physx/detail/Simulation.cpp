@@ -79,14 +79,6 @@ private:
     const bool m_isPassing; ///< A ball goes on along what pushes it: see GiveWay.
 };
 
-/// What is moved by hand, how far any of it gets in a step, and how far it is from where queries see it, at most.
-struct Simulation::Push
-{
-    const Body* body;
-    float way;
-    float lag;
-};
-
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
     : m_tree( tree )
     , m_world( std::make_unique<World>( desc.runInParallel ? desc.runInParallel : RunInSequence ) )
@@ -193,7 +185,6 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     // Going all the way in the steps that a frame happens to have would jolt whatever rides on it.
     const auto stepsLeft = [&]( const Body& body, int left )
     { return float( left ) + ( body.hasNewTarget ? stepsAhead : 0 ); };
-    std::vector<Push> pushes;
     for ( Body* body : m_steered )
     {
         btVector3 linear, angular;
@@ -208,10 +199,10 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
         }
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
-        const float turn = angular.length() * body->getCollisionShape()->getAngularMotionDisc();
-        if ( const float way = ( linear.length() + turn ) * stepSeconds;
-             way > 0 && angular.length() * stepSeconds <= cFarthestTurn )
-            pushes.push_back( { .body = body, .way = way } );
+        const float turn = angular.length() * stepSeconds;
+        body->push = turn > cFarthestTurn ? 0
+                                          : linear.length() * stepSeconds +
+                                                turn * body->getCollisionShape()->getAngularMotionDisc();
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
     }
     for ( int left = steps; left > 0; --left )
@@ -224,13 +215,12 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
                 body.SetActorPose(
                     interpolate( body.reached, body.actor->getGlobalPose(), 1 / stepsLeft( body, left ) ) );
             } );
-        for ( Push& push : pushes )
-            push.lag = push.way * stepsLeft( *push.body, left - 1 );
-        MoveAwake( pushes );
+        MoveAwake();
     }
     for ( Body* body : m_steered )
     {
         body->Halt();
+        body->push = 0;
         body->isSteered = std::exchange( body->hasNewTarget, false ) && stepsAhead > 0;
         if ( !body->isSteered )
         {
@@ -242,7 +232,7 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
     std::erase_if( m_steered, []( const Body* body ) { return !body->isSteered; } );
 }
 
-void Simulation::MoveAwake( std::span<const Push> pushes )
+void Simulation::MoveAwake()
 {
     const std::span<Body* const> awake = m_world->GetAwake();
     const std::vector<std::uint8_t> isFast = Mark( m_world->runInParallel, awake.size(), cChunk,
@@ -261,7 +251,7 @@ void Simulation::MoveAwake( std::span<const Push> pushes )
         if ( awake[i]->isPressed = m_world->IsPressed( *awake[i] ); awake[i]->isPressed )
             pressed.push_back( awake[i] );
     }
-    const std::vector<Body*> pushed = FindPushed( pushes );
+    const std::vector<Body*> pushed = FindPushed();
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
     ForEach( m_world->runInParallel, pushed.size(), cFastChunk,
@@ -280,36 +270,26 @@ void Simulation::MoveAwake( std::span<const Push> pushes )
             awake[i]->actor->place( awake[i]->reached );
 }
 
-std::vector<Body*> Simulation::FindPushed( std::span<const Push> pushes ) const
+std::vector<Body*> Simulation::FindPushed() const
 {
-    struct Finder final : btBroadphaseAabbCallback
+    std::vector<Body*> pushed;
+    if ( std::ranges::none_of( m_steered, []( const Body* body ) { return body->push > 0; } ) )
+        return pushed;
+    const btBroadphasePairArray& pairs = m_world->pairs.getOverlappingPairArray();
+    for ( int i = 0; i < pairs.size(); ++i )
     {
-        bool process( const btBroadphaseProxy* proxy ) override
-        {
-            Body& body = Body::Of( *proxy );
-            // The contacts see to what is slow.
-            if ( !body.isActive() || !body.Meets( *push->body ) ||
-                 !( push->way > body.GetSlowWay() || body.isPressed || body.IsFast() ) )
-                return true;
-            if ( body.pushers.empty() )
-                found.push_back( &body );
-            body.pushers.push_back( push->body );
-            return true;
-        }
-
-        const Push* push = nullptr;
-        std::vector<Body*> found;
-    } finder;
-
-    for ( const Push& push : pushes )
-    {
-        finder.push = &push;
-        const float reach = push.way + push.lag;
-        const btVector3 room( reach, reach, reach );
-        const btBroadphaseProxy& proxy = *push.body->getBroadphaseHandle();
-        m_world->broadphase.aabbTest( proxy.m_aabbMin - room, proxy.m_aabbMax + room, finder );
+        Body *body = &Body::Of( *pairs[i].m_pProxy0 ), *pusher = &Body::Of( *pairs[i].m_pProxy1 );
+        if ( body->push > 0 )
+            std::swap( body, pusher );
+        // The contacts see to what is slow.
+        if ( !( pusher->push > 0 ) || !body->isActive() || !pusher->Reaches( *body ) ||
+             !( pusher->push > body->GetSlowWay() || body->isPressed || body->IsFast() ) )
+            continue;
+        if ( body->pushers.empty() )
+            pushed.push_back( body );
+        body->pushers.push_back( pusher );
     }
-    return std::move( finder.found );
+    return pushed;
 }
 
 void Simulation::KeepInRange( Body& body )
@@ -386,8 +366,13 @@ void Simulation::GiveWay( Body& body ) const
     for ( const BodyShape& solid : body.GetSolids() )
         // A ball goes on along what it meets first, or it would stick there. The next one stops it.
         for ( const bool slides : { solid.IsRound(), false } )
-            pose.p += FindWayBack(
+        {
+            const PxVec3 back = FindWayBack(
                 body, start.transform( solid.pose.p ), pose.transform( solid.pose.p ), slides, normal );
+            if ( back.isZero() )
+                break;
+            pose.p += back;
+        }
     if ( pose == body.reached )
         return;
     body.SetActorPose( body.reached = pose );
@@ -404,38 +389,39 @@ PxVec3 Simulation::FindWayBack(
     const Body& body, const PxVec3& from, const PxVec3& to, bool slides, PxVec3& normal ) const
 {
     PxVec3 back;
-    float least = 1;
+    std::pair first( 1.f, PxVec3() ); // the same in any order
     for ( const Body* pusher : body.pushers )
     {
-        // What it carries is there already, and so are its shapes.
-        const PxTransform &place = pusher->actor->getGlobalPose(),
-                          now = body.IsCarriedBy( *pusher ) ? place : pusher->GetActorPose(),
-                          before = body.IsCarriedBy( *pusher ) ? place : pusher->reached;
-        // The way as seen from there.
-        const PxVec3 start = before.transformInv( from ), way = now.transformInv( to ) - start;
+        // What is carried has been taken along all the way.
+        const PxTransform& end = pusher->actor->getGlobalPose();
+        const bool isCarried = body.IsCarriedBy( *pusher );
+        const PxTransform before = isCarried ? end : pusher->reached,
+                          now = isCarried ? end : pusher->GetActorPose();
+        const PxVec3 start = before.transformInv( from ),
+                     way = now.transformInv( to ) - start; // as seen from there
         const float length = way.magnitude();
-        if ( !( length > 0 ) )
-            continue;
+        const auto note = [&]( const PxQueryHit& hit )
+        {
+            const PxVec3 facing = now.q.rotate( hit.normal );
+            const std::pair found( hit.distance / length, facing );
+            if ( !( found.first > 0 && found < first ) ) // it began inside
+                return;
+            first = found;
+            normal = slides ? facing : normal;
+            const PxVec3 rest = now.q.rotate( way ) * ( 1 - found.first );
+            back = facing * cKeptInside - ( slides ? facing * rest.dot( facing ) : rest );
+        };
         PxBounds3 bounds;
-        bounds.include( place.transform( start ) );
-        bounds.include( place.transform( start + way ) );
-        m_tree.VisitShapes( bounds,
-            [&]( const PxShape& shape )
-            {
-                if ( shape.getActor() != pusher->actor || shape.isTrigger() )
-                    return;
-                Raycast( { start, way / length, length }, shape.getGeometry(), shape.getLocalPose(),
-                    [&]( const PxQueryHit& hit )
-                    {
-                        const float share = hit.distance / length;
-                        if ( !( share > 0 && share < least ) ) // it began inside
-                            return;
-                        least = share;
-                        const PxVec3 facing = now.q.rotate( hit.normal ), rest = now.q.rotate( way ) * ( 1 - share );
-                        normal = slides ? facing : normal;
-                        back = facing * cKeptInside - ( slides ? facing * rest.dot( facing ) : rest );
-                    } );
-            } );
+        bounds.include( end.transform( start ) );
+        bounds.include( end.transform( start + way ) );
+        if ( length > 0 )
+            m_tree.VisitShapes( bounds,
+                [&]( const PxShape& shape )
+                {
+                    if ( shape.getActor() == pusher->actor && !shape.isTrigger() )
+                        Raycast( { start, way / length, length }, shape.getGeometry(), shape.getLocalPose(),
+                            note );
+                } );
     }
     return back;
 }

@@ -31,7 +31,6 @@ public:
 
 private:
     class Obstacles;
-    struct Push;
 
     void WakeAround( const Body& body );
 
@@ -39,10 +38,10 @@ private:
     void Bury();
 
     /// Takes those along that are awake after a step, and tells their actors.
-    void MoveAwake( std::span<const Push> pushes );
+    void MoveAwake();
 
-    /// Finds whom the pushes may have gone over, and tells them by which bodies.
-    std::vector<Body*> FindPushed( std::span<const Push> pushes ) const;
+    /// Finds those over whom something may have gone that is moved by hand, and tells them what.
+    std::vector<Body*> FindPushed() const;
 
     /// Halts a body that leaves the range of numbers.
     static void KeepInRange( Body& body );

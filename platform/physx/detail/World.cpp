@@ -58,6 +58,13 @@ btDbvtProxy& GetProxy( Body& body )
     return static_cast<btDbvtProxy&>( *body.getBroadphaseHandle() );
 }
 
+/// A leaf also holds what the body may have gone over in a step.
+btDbvtVolume AddPush( btDbvtVolume box, const Body& body )
+{
+    box.Expand( { body.push, body.push, body.push } );
+    return box;
+}
+
 /// Answers whether it still fits the body's leaf.
 bool UpdateBox( Body& body )
 {
@@ -65,7 +72,7 @@ bool UpdateBox( Body& body )
     btDbvtProxy& proxy = GetProxy( body );
     proxy.m_aabbMin = box.Mins();
     proxy.m_aabbMax = box.Maxs();
-    return proxy.leaf->volume.Contain( box );
+    return proxy.leaf->volume.Contain( AddPush( box, body ) );
 }
 
 bool Intersects( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
@@ -214,7 +221,7 @@ void World::FindPairs( std::span<Body* const> bodies )
     btDbvt& tree = broadphase.m_sets[btDbvtBroadphase::DYNAMIC_SET];
     for ( Body* body : bodies )
     {
-        btDbvtVolume box = GetBox( *body );
+        btDbvtVolume box = AddPush( GetBox( *body ), *body );
         tree.update( GetProxy( *body ).leaf, box,
             body->getLinearVelocity() * ( cStepsAhead * getSolverInfo().m_timeStep ), gDbvtMargin );
     }
