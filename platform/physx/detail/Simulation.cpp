@@ -52,13 +52,13 @@ bool Blocks( const PxShape& shape, const Body& other, const Body& mover )
 
 } // namespace
 
-/// The solid shapes that a body has contacts with, but for those that fly along with it; or only those that never move.
+/// The solid shapes that a body has contacts with, but for those that fly along with it; or only those of walls.
 class Simulation::Obstacles final : public PxQueryFilterCallback
 {
 public:
-    Obstacles( const Body& mover, bool areStatic )
+    Obstacles( const Body& mover, bool areWalls )
         : m_mover( mover )
-        , m_areStatic( areStatic )
+        , m_areWalls( areWalls )
         , m_isPassing( mover.isPressed && mover.GetSolids()[0].IsRound() )
     {
     }
@@ -67,15 +67,26 @@ public:
         const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
     {
         const Body& other = *actor->m_body;
-        const bool counts = m_areStatic
-                                ? actor->getKind() == PxActorKind::eSTATIC
-                                : !( m_isPassing && std::ranges::count( m_mover.pushers, &other ) > 0 );
+        const bool counts = m_areWalls ? IsWall( other ) : !( m_isPassing && IsPushedBy( other ) );
         return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
     }
 
 private:
+    /// To what is pushed, also what could be moved by hand and rests.
+    bool IsWall( const Body& other ) const
+    {
+        const PxActorKind kind = other.actor->getKind();
+        return kind == PxActorKind::eSTATIC ||
+               ( kind == PxActorKind::eKINEMATIC && other.push == 0 && !m_mover.pushers.empty() );
+    }
+
+    bool IsPushedBy( const Body& other ) const
+    {
+        return std::ranges::find( m_mover.pushers, &other ) != m_mover.pushers.end();
+    }
+
     const Body& m_mover;
-    const bool m_areStatic;
+    const bool m_areWalls;
     const bool m_isPassing; ///< A ball goes on along what pushes it: see GiveWay.
 };
 
@@ -254,14 +265,12 @@ void Simulation::MoveAwake()
     const std::vector<Body*> pushed = FindPushed();
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
-    ForEach( m_world->runInParallel, pushed.size(), cFastChunk,
-        [&]( std::size_t i )
-        {
-            GiveWay( *pushed[i] );
-            pushed[i]->pushers.clear();
-        } );
+    ForEach(
+        m_world->runInParallel, pushed.size(), cFastChunk, [&]( std::size_t i ) { GiveWay( *pushed[i] ); } );
     ForEach( m_world->runInParallel, pressed.size(), cFastChunk,
         [&]( std::size_t i ) { KeepInside( *pressed[i] ); } );
+    for ( Body* body : pushed )
+        body->pushers.clear();
 
     const std::vector<std::uint8_t> hasLeft = Mark( m_world->runInParallel, awake.size(), cChunk,
         [&]( std::size_t i ) { return !awake[i]->actor->glide( awake[i]->reached ); } );
