@@ -1,6 +1,7 @@
 #include "Simulation.h"
 
 #include "Parallel.h"
+#include "Pushes.h"
 #include "World.h"
 
 #include <utility>
@@ -18,20 +19,18 @@ constexpr std::size_t cMostRemoved = 1024;
 /// where the sphere stops.
 constexpr float cSweptRadius = 0.8f;
 
-/// So many surfaces it may pass along in one step.
-constexpr int cMostPassed = 4;
+/// So many surfaces it may pass along in one step, and from one to the next with this share of its way towards that.
+constexpr int cMostPassed = 8;
+constexpr float cGentleBend = 0.1f;
 
 /// How much of that a corner which has gone through a surface stays in it.
 constexpr float cSunkShare = 0.05f;
-
-/// How far from a wall the centre of a body is kept, so that the next way does not begin behind it.
-constexpr float cKeptInside = 1e-3f;
 
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
 
 /// One that turns farther in a step passes over nothing: as seen from there, ways are too crooked to tell what it met.
-constexpr float cFarthestTurn = 0.6f;
+constexpr float cFarthestTurn = 0.4f;
 
 void RunInSequence( std::size_t count, const std::function<void( std::size_t )>& function )
 {
@@ -262,7 +261,7 @@ void Simulation::MoveAwake()
         if ( awake[i]->isPressed = m_world->IsPressed( *awake[i] ); awake[i]->isPressed )
             pressed.push_back( awake[i] );
     }
-    const std::vector<Body*> pushed = FindPushed();
+    const std::vector<Body*> pushed = FindPushed( *m_world, m_steered );
     ForEach( m_world->runInParallel, fast.size(), cFastChunk,
         [&]( std::size_t i ) { StopAtObstacles( *fast[i] ); } );
     ForEach(
@@ -277,28 +276,6 @@ void Simulation::MoveAwake()
     for ( std::size_t i = 0; i < awake.size(); ++i )
         if ( hasLeft[i] )
             awake[i]->actor->place( awake[i]->reached );
-}
-
-std::vector<Body*> Simulation::FindPushed() const
-{
-    std::vector<Body*> pushed;
-    if ( std::ranges::none_of( m_steered, []( const Body* body ) { return body->push > 0; } ) )
-        return pushed;
-    const btBroadphasePairArray& pairs = m_world->pairs.getOverlappingPairArray();
-    for ( int i = 0; i < pairs.size(); ++i )
-    {
-        Body *body = &Body::Of( *pairs[i].m_pProxy0 ), *pusher = &Body::Of( *pairs[i].m_pProxy1 );
-        if ( body->push > 0 )
-            std::swap( body, pusher );
-        // The contacts see to what is slow.
-        if ( !( pusher->push > 0 ) || !body->isActive() || !pusher->Reaches( *body ) ||
-             !( pusher->push > body->GetSlowWay() || body->isPressed || body->IsFast() ) )
-            continue;
-        if ( body->pushers.empty() )
-            pushed.push_back( body );
-        body->pushers.push_back( pusher );
-    }
-    return pushed;
 }
 
 void Simulation::KeepInRange( Body& body )
@@ -325,30 +302,30 @@ void Simulation::StopAtObstacles( Body& body ) const
         if ( !( length > solid.GetSlowWay() ) )
             continue;
         const PxGeometryHolder sphere = PxSphereGeometry{ solid.innerRadius * cSweptRadius };
-        const auto sweep = [&]( const PxVec3& all )
+        // Where it goes, and where it would if it also kept off what it grazes.
+        PxVec3 start = from, goal = way, course = way, passed;
+        for ( int count = 0; !course.isZero(); ++count )
         {
             PxHitBuffer hits;
-            m_tree.Sweep( { sphere, { from } }, all.getNormalized(), all.magnitude(), hits,
+            m_tree.Sweep( { sphere, { start } }, course.getNormalized(), course.magnitude(), hits,
                 PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
-            return hits;
-        };
-        // Where it goes, and where it would if it also kept off what it grazes.
-        PxVec3 goal = way, course = way, passed;
-        for ( int count = 0;; ++count )
-        {
-            const PxHitBuffer hits = sweep( course );
             if ( !hits.hasBlock )
                 break;
             const PxVec3& normal = hits.block.normal;
-            const float depth = -course.dot( normal );
+            const float distance = hits.block.distance, depth = -course.dot( normal );
             // What only grazes is left to the contacts, and what it touches already it may pass along, or it would
-            // stay there for ever. Something else may come behind either.
-            const bool grazes = !( depth > solid.innerRadius * ( 1 - cSweptRadius ) );
-            if ( count == cMostPassed || !( grazes || hits.block.distance <= 0 ) )
+            // stay there for ever. Something else may come behind either, or more of a bend.
+            const bool grazes = !( depth > solid.innerRadius * ( 1 - cSweptRadius ) ),
+                       bends = count > 0 && depth < course.magnitude() * cGentleBend;
+            if ( count == cMostPassed || !( grazes || bends || distance <= 0 ) )
             {
-                goal = goal * ( std::max( hits.block.distance, 0.f ) / course.magnitude() );
+                goal = goal * ( std::max( distance, 0.f ) / course.magnitude() );
+                // If it sank in there, it would be caught by each edge between the triangles that come next.
+                if ( count > 0 && distance > 0 )
+                    goal += normal * ( solid.innerRadius * ( 1 - cSweptRadius - cSunkShare ) );
                 break;
             }
+            start -= normal * std::min( distance, 0.f ); // for the same reason
             course += normal * depth;
             if ( course.dot( passed ) < 0 ) // only the groove between both is left
             {
@@ -358,8 +335,6 @@ void Simulation::StopAtObstacles( Body& body ) const
             passed = normal;
             if ( !grazes )
                 goal = course;
-            if ( course.isZero() )
-                break;
         }
         pose.p += goal - way;
     }
@@ -373,11 +348,11 @@ void Simulation::GiveWay( Body& body ) const
     PxTransform pose = body.reached;
     PxVec3 normal;
     for ( const BodyShape& solid : body.GetSolids() )
-        // A ball goes on along what it meets first, or it would stick there. The next one stops it.
-        for ( const bool slides : { solid.IsRound(), false } )
+        // It goes on along what it meets first, or it would stick there. The next one stops it.
+        for ( const bool slides : { true, false } )
         {
-            const PxVec3 back = FindWayBack(
-                body, start.transform( solid.pose.p ), pose.transform( solid.pose.p ), slides, normal );
+            const PxVec3 back = FindWayBack( m_tree, body, start.transform( solid.pose.p ),
+                pose.transform( solid.pose.p ), slides, normal );
             if ( back.isZero() )
                 break;
             pose.p += back;
@@ -392,47 +367,6 @@ void Simulation::GiveWay( Body& body ) const
                  left = went + normal * normal.dot( speed - went );
     if ( left.magnitudeSquared() < speed.magnitudeSquared() )
         body.setLinearVelocity( ToBullet( left ) );
-}
-
-PxVec3 Simulation::FindWayBack(
-    const Body& body, const PxVec3& from, const PxVec3& to, bool slides, PxVec3& normal ) const
-{
-    PxVec3 back;
-    std::pair first( 1.f, PxVec3() ); // the same in any order
-    for ( const Body* pusher : body.pushers )
-    {
-        // What is carried has been taken along all the way.
-        const PxTransform& end = pusher->actor->getGlobalPose();
-        const bool isCarried = body.IsCarriedBy( *pusher );
-        const PxTransform before = isCarried ? end : pusher->reached,
-                          now = isCarried ? end : pusher->GetActorPose();
-        const PxVec3 start = before.transformInv( from ),
-                     way = now.transformInv( to ) - start; // as seen from there
-        const float length = way.magnitude();
-        const auto note = [&]( const PxQueryHit& hit )
-        {
-            const PxVec3 facing = now.q.rotate( hit.normal );
-            const std::pair found( hit.distance / length, facing );
-            if ( !( found.first > 0 && found < first ) ) // it began inside
-                return;
-            first = found;
-            normal = slides ? facing : normal;
-            const PxVec3 rest = now.q.rotate( way ) * ( 1 - found.first );
-            back = facing * cKeptInside - ( slides ? facing * rest.dot( facing ) : rest );
-        };
-        PxBounds3 bounds;
-        bounds.include( end.transform( start ) );
-        bounds.include( end.transform( start + way ) );
-        if ( length > 0 )
-            m_tree.VisitShapes( bounds,
-                [&]( const PxShape& shape )
-                {
-                    if ( shape.getActor() == pusher->actor && !shape.isTrigger() )
-                        Raycast( { start, way / length, length }, shape.getGeometry(), shape.getLocalPose(),
-                            note );
-                } );
-    }
-    return back;
 }
 
 void Simulation::KeepInside( Body& body ) const

@@ -40,9 +40,6 @@ private:
     /// Takes those along that are awake after a step, and tells their actors.
     void MoveAwake();
 
-    /// Finds those over whom something may have gone that is moved by hand, and tells them what.
-    std::vector<Body*> FindPushed() const;
-
     /// Halts a body that leaves the range of numbers.
     static void KeepInRange( Body& body );
 
@@ -51,11 +48,6 @@ private:
 
     /// Takes along a body whose centre something that is moved by hand has gone over. Changes no other.
     void GiveWay( Body& body ) const;
-
-    /// From where a point of a body is to the near side of the first pusher that has gone over it: along that, if it
-    /// slides, or to where they met. Then it tells which way that faces.
-    PxVec3 FindWayBack(
-        const Body& body, const PxVec3& from, const PxVec3& to, bool slides, PxVec3& normal ) const;
 
     /// Takes back a body whose centre has been pressed through the ground or a wall. Changes no other.
     void KeepInside( Body& body ) const;
