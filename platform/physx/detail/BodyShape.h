@@ -9,6 +9,10 @@ class btCollisionShape;
 namespace physx::detail
 {
 
+/// The sphere that is swept for a fast shape, in shares of its inner radius: so small that the shape has a contact
+/// where the sphere stops.
+constexpr float cSweptRadius = 0.8f;
+
 /// A shape as Bullet simulates it.
 struct BodyShape
 {
@@ -16,8 +20,6 @@ struct BodyShape
 
     /// On a longer way in one step it may pass things.
     float GetSlowWay() const { return innerRadius / 2; }
-
-    bool IsRound() const { return corners.empty(); }
 
     std::shared_ptr<btCollisionShape> shape; ///< with its centre of mass at its origin
     PxTransform pose;                        ///< of that, in the frame of the actor

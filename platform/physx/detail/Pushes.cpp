@@ -7,6 +7,14 @@
 namespace physx::detail
 {
 
+namespace
+{
+
+/// The centre of a body is put so far from what has gone over it at most: then it does not stick there.
+constexpr float cMostRoom = 5e-3f;
+
+} // namespace
+
 std::vector<Body*> FindPushed( World& world, std::span<Body* const> steered )
 {
     std::vector<Body*> pushed;
@@ -29,9 +37,12 @@ std::vector<Body*> FindPushed( World& world, std::span<Body* const> steered )
     return pushed;
 }
 
-PxVec3 FindWayBack( const QueryTree& tree, const Body& body, const PxVec3& from, const PxVec3& to,
+PxVec3 FindWayBack( const QueryTree& tree, const Body& body, const BodyShape& solid, const PxTransform& pose,
     bool slides, PxVec3& normal )
 {
+    const PxVec3 from = body.actor->getGlobalPose().transform( solid.pose.p ),
+                 to = pose.transform( solid.pose.p );
+    const float room = std::min( solid.innerRadius * cSweptRadius, cMostRoom );
     PxVec3 back;
     std::pair first( 1.f, PxVec3() ); // the same in any order
     for ( const Body* pusher : body.pushers )
@@ -53,7 +64,7 @@ PxVec3 FindWayBack( const QueryTree& tree, const Body& body, const PxVec3& from,
             first = found;
             normal = slides ? facing : normal;
             const PxVec3 rest = now.q.rotate( way ) * ( 1 - found.first );
-            back = facing * cKeptInside - ( slides ? facing * rest.dot( facing ) : rest );
+            back = facing * room - ( slides ? facing * rest.dot( facing ) : rest );
         };
         PxBounds3 bounds;
         bounds.include( end.transform( start ) );

@@ -15,16 +15,15 @@ namespace
 /// So many removed bodies wait for the next step at most.
 constexpr std::size_t cMostRemoved = 1024;
 
-/// The sphere that is swept for a fast shape, in shares of its inner radius: so small that the shape has a contact
-/// where the sphere stops.
-constexpr float cSweptRadius = 0.8f;
-
 /// So many surfaces it may pass along in one step, and from one to the next with this share of its way towards that.
 constexpr int cMostPassed = 8;
 constexpr float cGentleBend = 0.1f;
 
 /// How much of that a corner which has gone through a surface stays in it.
 constexpr float cSunkShare = 0.05f;
+
+/// How far from a wall the centre of a body is kept, so that the next way does not begin behind it.
+constexpr float cKeptInside = 1e-3f;
 
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
@@ -58,7 +57,6 @@ public:
     Obstacles( const Body& mover, bool areWalls )
         : m_mover( mover )
         , m_areWalls( areWalls )
-        , m_isPassing( mover.isPressed && mover.GetSolids()[0].IsRound() )
     {
     }
 
@@ -66,7 +64,7 @@ public:
         const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
     {
         const Body& other = *actor->m_body;
-        const bool counts = m_areWalls ? IsWall( other ) : !( m_isPassing && IsPushedBy( other ) );
+        const bool counts = m_areWalls ? IsWall( other ) : !IsPushedBy( other );
         return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
     }
 
@@ -79,14 +77,14 @@ private:
                ( kind == PxActorKind::eKINEMATIC && other.push == 0 && !m_mover.pushers.empty() );
     }
 
+    /// It goes on along that: see GiveWay.
     bool IsPushedBy( const Body& other ) const
     {
-        return std::ranges::find( m_mover.pushers, &other ) != m_mover.pushers.end();
+        return m_mover.isPressed && std::ranges::find( m_mover.pushers, &other ) != m_mover.pushers.end();
     }
 
     const Body& m_mover;
     const bool m_areWalls;
-    const bool m_isPassing; ///< A ball goes on along what pushes it: see GiveWay.
 };
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
@@ -351,8 +349,7 @@ void Simulation::GiveWay( Body& body ) const
         // It goes on along what it meets first, or it would stick there. The next one stops it.
         for ( const bool slides : { true, false } )
         {
-            const PxVec3 back = FindWayBack( m_tree, body, start.transform( solid.pose.p ),
-                pose.transform( solid.pose.p ), slides, normal );
+            const PxVec3 back = FindWayBack( m_tree, body, solid, pose, slides, normal );
             if ( back.isZero() )
                 break;
             pose.p += back;

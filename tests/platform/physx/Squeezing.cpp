@@ -141,10 +141,120 @@ TEST( Playground, MarblesStayInAMovingWagon )
         }
 }
 
+TEST( Playground, WhatTheEntityTreeTakesAlongStaysInItsWagon )
+{
+    constexpr std::uint32_t cOwner = 7;
+    const std::pair<const char*, PxGeometryHolder> kinds[] = { { "marble", PxSphereGeometry{ 0.02f } },
+        { "die", PxBoxGeometry{ { 0.02f, 0.02f, 0.02f } } },
+        { "bottle", PxCapsuleGeometry{ 0.02f, 0.04f } } };
+    for ( const auto& [name, geometry] : kinds )
+    {
+        PxScene scene;
+        PxRigidActor* wagon = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+            .shapes = { { PxBoxGeometry{ { 1, 0.1f, 1 } }, { { 0, -0.1f, 0 } } },
+                { PxBoxGeometry{ { 0.05f, 0.5f, 1 } }, { { 1.05f, 0.5f, 0 } } } },
+            .contacts = { .owner = cOwner } } );
+        const float front = 0.999f - geometry.getBounds( {} ).maximum.x;
+        std::vector<PxRigidActor*> things;
+        for ( int i = 0; i < 9; ++i )
+        {
+            things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                .pose = { { front, 0.021f, 0.2f * float( i - 4 ) } },
+                .shapes = { { geometry } } } ) );
+            things.back()->setCarrier( cOwner );
+        }
+        constexpr float cWay = 8 * cStep;
+        for ( int step = 1; step <= 60; ++step )
+        {
+            wagon->setKinematicTarget( { { cWay * float( step ), 0, 0 } } );
+            for ( PxRigidActor* thing : things )
+                thing->setGlobalPose( PxTransform{ { cWay, 0, 0 } } * thing->getGlobalPose() );
+            scene.simulate( cStep );
+        }
+        const auto isOut = [&]( const PxRigidActor* thing )
+        {
+            const PxVec3 place = wagon->getGlobalPose().transformInv( thing->getGlobalPose().p );
+            return !( place.y > 0 && std::abs( place.x ) < 1 );
+        };
+        EXPECT_EQ( std::ranges::count_if( things, isOut ), 0 ) << name;
+    }
+}
+
+TEST( Playground, NothingJumpsToWhatTurnsRoundAtOnce )
+{
+    PxScene scene;
+    scene.createActor( { .shapes = { MakeLevelGrounds().at( "box" ) } } );
+    PxRigidActor* car = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+        .pose = { { 0, 0.8f, 0 } },
+        .shapes = { { PxBoxGeometry{ { 2, 0.7f, 0.9f } } } } } );
+    std::vector<std::pair<PxRigidActor*, PxVec3>> things;
+    for ( int i = 0; i < 24; ++i )
+    {
+        const PxVec3 place{ 0.4f * float( i / 2 ) - 2.2f, 0.15f, i % 2 ? 1.2f : -1.2f };
+        things.emplace_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                                 .pose = { place },
+                                 .shapes = { { i % 4 < 2 ? PxGeometryHolder( PxSphereGeometry{ 0.15f } )
+                                                         : PxBoxGeometry{ { 0.15f, 0.15f, 0.15f } } } } } ),
+            place );
+    }
+    for ( int step = 0; step < 20; ++step )
+    {
+        car->setKinematicTarget( { { 0, 0.8f, 0 }, Turn( { 0, 1, 0 }, step < 10 ? 0 : 180 ) } );
+        scene.simulate( cStep );
+    }
+    for ( const auto& [thing, place] : things )
+        EXPECT_THAT( thing->getGlobalPose().p, IsAt( place, 0.05f ) );
+}
+
+TEST( Playground, NothingIsPushedThroughADeckThatRests )
+{
+    const std::pair<const char*, PxGeometryHolder> kinds[] = { { "ball", PxSphereGeometry{ 0.03f } },
+        { "brick", PxBoxGeometry{ { 0.125f, 0.03f, 0.06f } } },
+        { "tin", MakeHullBox( { 0.03f, 0.05f, 0.03f } ) } };
+    for ( const bool isMesh : { false, true } )
+        for ( const auto& [name, geometry] : kinds )
+        {
+            constexpr PxVec3 cDeck{ 4, 0.02f, 4 };
+            PxScene scene;
+            scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                .pose = { { 0, -cDeck.y, 0 } },
+                .shapes = { { isMesh ? MakeMeshBox( cDeck ) : PxBoxGeometry{ cDeck } } } } );
+            // To and fro, lowest at either end, where it dips into the deck.
+            const auto swing = []( int step )
+            {
+                const float angle = 0.067f * float( step );
+                return PxTransform{
+                    { 1.5f * std::sin( angle ), 0.25f + 0.3f * std::abs( std::cos( angle ) ), 0 } };
+            };
+            PxRigidActor* carried = scene.createActor( { .kind = PxActorKind::eKINEMATIC,
+                .pose = swing( 0 ),
+                .shapes = { { PxBoxGeometry{ { 0.3f, 0.3f, 0.3f } } } } } );
+            std::vector<PxRigidActor*> things;
+            for ( int i = 0; i < 60; ++i )
+                things.push_back( scene.createActor( { .kind = PxActorKind::eDYNAMIC,
+                    .pose = { { 0.2f * float( i % 15 ) - 1.4f, 0.06f, 0.15f * float( i / 15 ) - 0.2f } },
+                    .shapes = { { geometry } },
+                    .contacts = cThing } ) );
+            for ( int step = 1; step < 120; ++step )
+            {
+                carried->setKinematicTarget( swing( step ) );
+                scene.simulate( cStep );
+            }
+            const auto isThrough = [&]( const PxRigidActor* thing )
+            {
+                const PxVec3 place = thing->getGlobalPose().p;
+                return place.y < -cDeck.y && std::abs( place.x ) < cDeck.x && std::abs( place.z ) < cDeck.z;
+            };
+            EXPECT_EQ( std::ranges::count_if( things, isThrough ), 0 )
+                << name << ( isMesh ? " on one of triangles" : "" );
+        }
+}
+
 TEST( Playground, WhatATurningWallTakesAlongLeavesAsFastAsThat )
 {
     const std::pair<const char*, PxGeometryHolder> kinds[] = { { "ball", PxSphereGeometry{ 0.04f } },
         { "die", PxBoxGeometry{ { 0.04f, 0.04f, 0.04f } } },
+        { "brick", PxBoxGeometry{ { 0.125f, 0.03f, 0.06f } } },
         { "capsule", PxCapsuleGeometry{ 0.02f, 0.02f } } };
     for ( const auto& [name, geometry] : kinds )
     {
@@ -166,6 +276,8 @@ TEST( Playground, WhatATurningWallTakesAlongLeavesAsFastAsThat )
         }
         // Its end goes at 7 m/s, and what slides out along it is about as fast in that direction.
         EXPECT_LT( fastest, 10 ) << name;
+        const PxVec3 place = thing->getGlobalPose().p;
+        EXPECT_GT( std::hypot( place.x, place.z ), 1.1f ) << name << " sticks to it";
     }
 }
 
