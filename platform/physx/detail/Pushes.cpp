@@ -23,7 +23,12 @@ std::vector<Body*> FindPushed( World& world, std::span<Body* const> steered )
     const btBroadphasePairArray& pairs = world.pairs.getOverlappingPairArray();
     for ( int i = 0; i < pairs.size(); ++i )
     {
-        Body *body = &Body::Of( *pairs[i].m_pProxy0 ), *pusher = &Body::Of( *pairs[i].m_pProxy1 );
+        const btBroadphaseProxy &a = *pairs[i].m_pProxy0, &b = *pairs[i].m_pProxy1;
+        // Looking at the bodies would take most of the time.
+        if ( !( ( a.m_collisionFilterGroup | b.m_collisionFilterGroup ) &
+                 btBroadphaseProxy::KinematicFilter ) )
+            continue;
+        Body *body = &Body::Of( a ), *pusher = &Body::Of( b );
         if ( body->push > 0 )
             std::swap( body, pusher );
         // The contacts see to what is slow.

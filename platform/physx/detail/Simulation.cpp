@@ -103,6 +103,8 @@ Simulation::~Simulation()
 void Simulation::Add( Body& body )
 {
     m_world->addRigidBody( &body );
+    if ( body.isKinematicObject() ) // which Bullet would file among what never moves
+        body.getBroadphaseHandle()->m_collisionFilterGroup = btBroadphaseProxy::KinematicFilter;
     m_world->updateSingleAabb( &body );
 }
 
