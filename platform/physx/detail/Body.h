@@ -77,10 +77,10 @@ public:
     PxContactFilter contacts;
     std::uint32_t carrier = 0; ///< see PxRigidActor::setCarrier
     bool isPressed = false;    ///< by what is moved by hand, also through others, in the step at hand
-    float push = 0; ///< how far any of it gets in a step, if it is moved by hand and may go over others
-    std::vector<const Body*> pushers; ///< that may have gone over it, in the step at hand
     bool isSteered = false;
     bool hasNewTarget = false; ///< since the last steps
+    float push = 0; ///< how far any of it gets in a step, if it is moved by hand and may go over others
+    std::vector<const Body*> pushers; ///< what may have gone over it in the step at hand
 
 private:
     /// Gives it its mass, and finds the frame.

@@ -59,20 +59,21 @@ btDbvtProxy& GetProxy( Body& body )
 }
 
 /// A leaf also holds what the body may have gone over in a step.
-btDbvtVolume AddPush( btDbvtVolume box, const Body& body )
+void AddPush( btDbvtVolume& box, const Body& body )
 {
-    box.Expand( { body.push, body.push, body.push } );
-    return box;
+    if ( body.push > 0 )
+        box.Expand( { body.push, body.push, body.push } );
 }
 
 /// Answers whether it still fits the body's leaf.
 bool UpdateBox( Body& body )
 {
-    const btDbvtVolume box = GetBox( body );
+    btDbvtVolume box = GetBox( body );
     btDbvtProxy& proxy = GetProxy( body );
     proxy.m_aabbMin = box.Mins();
     proxy.m_aabbMax = box.Maxs();
-    return proxy.leaf->volume.Contain( AddPush( box, body ) );
+    AddPush( box, body );
+    return proxy.leaf->volume.Contain( box );
 }
 
 bool Intersects( const btBroadphaseProxy& a, const btBroadphaseProxy& b )
@@ -221,7 +222,8 @@ void World::FindPairs( std::span<Body* const> bodies )
     btDbvt& tree = broadphase.m_sets[btDbvtBroadphase::DYNAMIC_SET];
     for ( Body* body : bodies )
     {
-        btDbvtVolume box = AddPush( GetBox( *body ), *body );
+        btDbvtVolume box = GetBox( *body );
+        AddPush( box, *body );
         tree.update( GetProxy( *body ).leaf, box,
             body->getLinearVelocity() * ( cStepsAhead * getSolverInfo().m_timeStep ), gDbvtMargin );
     }
