@@ -4,6 +4,7 @@
 #include "Pushes.h"
 #include "World.h"
 
+#include <optional>
 #include <utility>
 
 namespace physx::detail
@@ -27,6 +28,9 @@ constexpr float cKeptInside = 1e-3f;
 
 /// A kinematic actor that would have to go faster is put where it is wanted, and pushes nothing on its way.
 constexpr float cFastestPush = 100;
+
+/// One whose surface comes towards a thing no faster than this does not go over it.
+constexpr float cLeastComing = 0.01f;
 
 /// One that turns farther in a step passes over nothing: as seen from there, ways are too crooked to tell what it met.
 constexpr float cFarthestTurn = 0.4f;
@@ -64,8 +68,25 @@ public:
         const PxFilterData&, const PxShape* shape, const PxRigidActor* actor, PxHitFlags& ) override
     {
         const Body& other = *actor->m_body;
-        const bool counts = m_areWalls ? IsWall( other ) : !IsPushedBy( other );
+        const bool counts =
+            m_areWalls ? IsWall( other ) : std::ranges::find( m_passed, &other ) == m_passed.end();
         return counts && Blocks( *shape, other, m_mover ) ? PxQueryHitType::eBLOCK : PxQueryHitType::eNONE;
+    }
+
+    /// Whether the mover goes on along what it has met, since that comes over it: see GiveWay. Then it meets that no more.
+    /// A ball also rolls on along what moves aside.
+    bool Passes( const PxQueryHit& hit )
+    {
+        const Body& other = *hit.actor->m_body;
+        if ( !m_mover.isPressed || std::ranges::find( m_mover.pushers, &other ) == m_mover.pushers.end() )
+            return false;
+        const btVector3 velocity =
+            other.getVelocityInLocalPoint( ToBullet( hit.position ) - other.getWorldTransform().getOrigin() );
+        const bool isRound = m_mover.GetSolids()[0].corners.empty();
+        if ( !isRound && velocity.dot( ToBullet( hit.normal ) ) <= cLeastComing )
+            return false;
+        m_passed.push_back( &other );
+        return true;
     }
 
 private:
@@ -77,14 +98,9 @@ private:
                ( kind == PxActorKind::eKINEMATIC && other.push == 0 && !m_mover.pushers.empty() );
     }
 
-    /// It goes on along that: see GiveWay.
-    bool IsPushedBy( const Body& other ) const
-    {
-        return m_mover.isPressed && std::ranges::find( m_mover.pushers, &other ) != m_mover.pushers.end();
-    }
-
     const Body& m_mover;
     const bool m_areWalls;
+    std::vector<const Body*> m_passed;
 };
 
 Simulation::Simulation( const PxSceneDesc& desc, const QueryTree& tree )
@@ -302,17 +318,26 @@ void Simulation::StopAtObstacles( Body& body ) const
         if ( !( length > solid.GetSlowWay() ) )
             continue;
         const PxGeometryHolder sphere = PxSphereGeometry{ solid.innerRadius * cSweptRadius };
+        const auto sweep = [&]( const PxVec3& start, const PxVec3& course )
+        {
+            for ( ;; )
+            {
+                PxHitBuffer hits;
+                m_tree.Sweep( { sphere, { start } }, course.getNormalized(), course.magnitude(), hits,
+                    PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
+                if ( !hits.hasBlock || !obstacles.Passes( hits.block ) )
+                    return hits.hasBlock ? std::optional( hits.block ) : std::nullopt;
+            }
+        };
         // Where it goes, and where it would if it also kept off what it grazes.
         PxVec3 start = from, goal = way, course = way, passed;
         for ( int count = 0; !course.isZero(); ++count )
         {
-            PxHitBuffer hits;
-            m_tree.Sweep( { sphere, { start } }, course.getNormalized(), course.magnitude(), hits,
-                PxHitFlag::eMTD | PxHitFlag::eENTERING, { {}, &obstacles } );
-            if ( !hits.hasBlock )
+            const auto hit = sweep( start, course );
+            if ( !hit )
                 break;
-            const PxVec3& normal = hits.block.normal;
-            const float distance = hits.block.distance, depth = -course.dot( normal );
+            const PxVec3& normal = hit->normal;
+            const float distance = hit->distance, depth = -course.dot( normal );
             // What only grazes is left to the contacts, and what it touches already it may pass along, or it would
             // stay there for ever. Something else may come behind either, or more of a bend.
             const bool grazes = !( depth > solid.innerRadius * ( 1 - cSweptRadius ) ),
