@@ -33,7 +33,7 @@ constexpr float cFastestPush = 100;
 constexpr float cLeastComing = 0.01f;
 
 /// One that turns farther in a step passes over nothing: as seen from there, ways are too crooked to tell what it met.
-constexpr float cFarthestTurn = 0.4f;
+constexpr float cFarthestTurn = 0.1f;
 
 void RunInSequence( std::size_t count, const std::function<void( std::size_t )>& function )
 {
@@ -383,6 +383,8 @@ void Simulation::GiveWay( Body& body ) const
         }
     if ( pose == body.reached )
         return;
+    for ( const BodyShape& solid : body.GetSolids() )
+        LiftCorners( body, solid, pose );
     body.SetActorPose( body.reached = pose );
     KeepInside( body );
     // What is held back would gather speed, but for that which it has yet to bounce off with.
