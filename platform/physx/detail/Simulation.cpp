@@ -32,8 +32,9 @@ constexpr float cFastestPush = 100;
 /// One whose surface comes towards a thing no faster than this does not go over it.
 constexpr float cLeastComing = 0.01f;
 
-/// One that turns farther in a step passes over nothing: as seen from there, ways are too crooked to tell what it met.
-constexpr float cFarthestTurn = 0.1f;
+/// As seen from what turns, ways are crooked, the more the larger it is. Where the ends of one turn by more than this in
+/// a step, in metres times radians, it passes over nothing: things would jump to it, or go along without any speed.
+constexpr float cMostCrooked = 0.01f;
 
 void RunInSequence( std::size_t count, const std::function<void( std::size_t )>& function )
 {
@@ -225,10 +226,9 @@ void Simulation::Run( float stepSeconds, int steps, float stepsAhead )
         }
         body->setLinearVelocity( linear );
         body->setAngularVelocity( angular );
-        const float turn = angular.length() * stepSeconds;
-        body->push = turn > cFarthestTurn ? 0
-                                          : linear.length() * stepSeconds +
-                                                turn * body->getCollisionShape()->getAngularMotionDisc();
+        const float turn = angular.length() * stepSeconds,
+                    swing = turn * body->getCollisionShape()->getAngularMotionDisc();
+        body->push = swing * turn <= cMostCrooked ? linear.length() * stepSeconds + swing : 0;
         body->forceActivationState( ACTIVE_TAG ); // which wakes what it touches
     }
     for ( int left = steps; left > 0; --left )
