@@ -21,6 +21,8 @@ struct BodyShape
     /// On a longer way in one step it may pass things.
     float GetSlowWay() const { return innerRadius / 2; }
 
+    bool IsRound() const { return corners.empty(); }
+
     std::shared_ptr<btCollisionShape> shape; ///< with its centre of mass at its origin
     PxTransform pose;                        ///< of that, in the frame of the actor
     float volume = 0;

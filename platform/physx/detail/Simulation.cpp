@@ -83,8 +83,7 @@ public:
             return false;
         const btVector3 velocity =
             other.getVelocityInLocalPoint( ToBullet( hit.position ) - other.getWorldTransform().getOrigin() );
-        const bool isRound = m_mover.GetSolids()[0].corners.empty();
-        if ( !isRound && velocity.dot( ToBullet( hit.normal ) ) <= cLeastComing )
+        if ( !m_mover.GetSolids()[0].IsRound() && velocity.dot( ToBullet( hit.normal ) ) <= cLeastComing )
             return false;
         m_passed.push_back( &other );
         return true;
