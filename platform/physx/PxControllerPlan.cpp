@@ -30,6 +30,9 @@ constexpr float cGraze = 0.05f;
 /// The cosine between two parts of one wall.
 constexpr float cSameWall = 0.9f;
 
+/// What is lower above the ground is a floor and no roof, as a share of the way from the feet to the centre.
+constexpr float cLowestRoof = 0.25f;
+
 /// Without a slope limit, walls are still no ground.
 constexpr float cLeastSlopeLimit = 0.01f;
 
@@ -192,11 +195,13 @@ struct Walk
     {
         const float foot = desc->getFootOffset();
         const PxVec3 feet = position - cUp * foot;
-        const auto floor = Look( position, -cUp, foot );
+        const auto floor =
+            Look( position + cUp * cSlack, -cUp, foot + cSlack ); // it may be just at the centre
         if ( !floor || floor->actor->getKind() != PxActorKind::eSTATIC )
             return floor ? floor->position : feet;
         const auto ground = Look( feet + cUp * cProbe, -cUp, foot );
-        if ( ground && ground->distance <= 2 * cProbe + FindTilt( *ground ) )
+        if ( ground && ground->distance <= 2 * cProbe + FindTilt( *ground ) &&
+             floor->position.y - ground->position.y >= foot * cLowestRoof )
             return feet; // and that is a roof
         const auto lift = Look( floor->position - cUp * cSlack, -cUp, floor->position.y - feet.y );
         return lift && lift->actor->getKind() != PxActorKind::eSTATIC ? lift->position : floor->position;
@@ -206,7 +211,11 @@ struct Walk
     void Bow( PxControllerDesc& low, float& room )
     {
         const float foot = desc->getFootOffset();
-        const PxVec3 feet = room < 0 ? FindFeet() : position - cUp * foot;
+        PxVec3 feet = position - cUp * foot;
+        if ( room < 0 )
+            feet = FindFeet();
+        else if ( const auto floor = Look( feet + cUp * ( room / 2 ), -cUp, room / 2 - cSlack, true ) )
+            feet = floor->position; // it never moves by itself, but was put higher
         if ( const auto roof = Look( feet + cUp * cProbe, cUp, 2 * foot - cProbe - cSlack, true ) )
         {
             const float height = roof->position.y - feet.y;

@@ -213,6 +213,29 @@ TEST_P( Controller, StaysOnThinFloorsWhereItIsMadeAnew )
         }
 }
 
+TEST_P( Controller, RidesAStaticLiftBelowItsTableWhereItStandsUp )
+{
+    const auto addPart = [&]( float height, float half ) {
+        return AddBlock( { 0, height, 0 }, { 2, half, 2 } );
+    };
+    for ( const float speed : { 5e-4f, 0.01f, 0.05f } )
+        for ( const float table : { 0.7f, 1.3f } )
+        {
+            PxRigidActor* const parts[] = { addPart( -0.05f, 0.05f ), addPart( table + 0.02f, 0.02f ) };
+            walker->setPosition( { 0, 1, 0 }, 0 );
+            Walk( {}, 1 );
+            for ( int i = 0; i < 100; ++i )
+            {
+                for ( PxRigidActor* part : parts )
+                    part->setGlobalPose( { part->getGlobalPose().p + PxVec3{ 0, speed, 0 } } );
+                Walk( {}, 1 );
+            }
+            EXPECT_THAT( Walk( {}, 1 ), IsAt( { 0, 100 * speed, 0 }, 0.01f ) ) << speed << ' ' << table;
+            for ( PxRigidActor* part : parts )
+                part->release();
+        }
+}
+
 TEST_P( Controller, WavesThatAppearAtOnePointStandOnTheGround )
 {
     std::vector<PxController*> wave;

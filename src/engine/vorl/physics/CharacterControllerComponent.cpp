@@ -14,6 +14,8 @@ CharacterControllerComponent::CharacterControllerComponent( const CharacterContr
     , m_fallSpeed( other.m_fallSpeed )
     , m_isOnGround( other.m_isOnGround )
     , m_ledge( other.m_ledge )
+    , m_position( other.m_position )
+    , m_feetDepth( other.m_feetDepth )
 {
     SetCollideMask( other.GetCollideMask() );
 }

@@ -21,6 +21,10 @@ using namespace physx;
 
 static const bool s_filed = FilePlainSystems<CharacterControllerSystem>();
 
+/// Whoever was moved farther in a frame, or deeper, was put elsewhere and does not stand as before. Games also move
+/// people a little in each frame.
+constexpr float cFarthest = 1, cDeepest = 0.15f;
+
 /// From the entity to the centre of its controller.
 static PxVec3 GetCenterOffset(
     const CharacterControllerDesc& desc, const Math::Vector3& scale, const PxController& controller )
@@ -61,8 +65,21 @@ void CharacterControllerSystem::Deinit()
 void CharacterControllerSystem::Load( SerializationArchive& )
 {
     Update( 0 ); // makes the controllers, so that they are found from the start of the first frame
-    if ( auto* physics = GetWorld().FindSystem<PhysicsSystem>() )
-        physics->RestoreScene();
+    auto* physics = GetWorld().FindSystem<PhysicsSystem>();
+    if ( !physics )
+        return;
+    physics->RestoreScene();
+    GetWorld().Visit<CharacterControllerComponent>(
+        []( Entity, CharacterControllerComponent& character )
+        {
+            PxController* controller = character.GetController();
+            if ( !controller || character.m_ledge < 0 )
+                return;
+            const PxVec3 position = controller->getPosition(), // and where it was when the game was saved
+                before = controller->getActor()->getBodyPose().p;
+            if ( ( position - before ).magnitude() > cFarthest )
+                controller->setPosition( position, character.m_ledge = -1 );
+        } );
 }
 
 void CharacterControllerSystem::Update( float deltaTime )
@@ -128,8 +145,6 @@ void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerCom
 {
     Math::Transform place = GetPlace( GetWorld(), ent );
     const bool wasMoved = place.position != character.m_position;
-    if ( wasMoved )
-        character.m_feetDepth.reset();
     const bool isNew = character.m_owner != ent || !IsSameScale( place.scale, character.m_scale );
     if ( isNew )
         CreateController( ent, character, place );
@@ -137,7 +152,14 @@ void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerCom
     {
         const float depth = GetFeetDepth( character.m_desc, character.m_scale, *controller ),
                     rise = depth - character.m_feetDepth.value_or( depth );
-        if ( rise != 0 && character.m_ledge >= 0 ) // whoever gets another size stands where he stood
+        if ( wasMoved )
+        {
+            Math::Vector3 way = place.position - character.m_position;
+            way.y -= std::min( rise, 0.f ); // games also lower those whom they make smaller
+            if ( character.m_feetDepth && ( way.Length() > cFarthest || way.y < -cDeepest ) )
+                character.m_ledge = -1;
+        }
+        else if ( rise != 0 && character.m_ledge >= 0 ) // whoever gets another size stands where he stood
             place = SetPlace( GetWorld(), ent, place.position + Math::Vector3{ 0, rise, 0 } );
         if ( isNew || wasMoved )
             controller->setPosition(
@@ -169,9 +191,11 @@ void CharacterControllerSystem::CreateController(
                       .contacts = MakeContactFilter( desc.group_id, ent ),
                       .userData = ToPxUserData( ent ),
                       .name = GetActorName( ent, cControllerPart ) } ) );
-    if ( !character.m_controller )
-        Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
-                "negative" );
+    if ( character.m_controller )
+        return;
+    character.m_ledge = -1;
+    Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
+            "negative" );
 }
 
 void CharacterControllerSystem::CarryOut( const Move& move )
