@@ -195,8 +195,8 @@ struct Walk
     {
         const float foot = desc->getFootOffset();
         const PxVec3 feet = position - cUp * foot;
-        const auto floor =
-            Look( position + cUp * cSlack, -cUp, foot + cSlack ); // it may be just at the centre
+        // It may be just where the centre is.
+        const auto floor = Look( position + cUp * cSlack, -cUp, foot + cSlack );
         if ( !floor || floor->actor->getKind() != PxActorKind::eSTATIC )
             return floor ? floor->position : feet;
         const auto ground = Look( feet + cUp * cProbe, -cUp, foot );
@@ -214,7 +214,7 @@ struct Walk
         PxVec3 feet = position - cUp * foot;
         if ( room < 0 )
             feet = FindFeet();
-        else if ( const auto floor = Look( feet + cUp * ( room / 2 ), -cUp, room / 2 - cSlack, true ) )
+        else if ( const auto floor = Look( feet + cUp * ( room / 2 ), -cUp, room / 2 - cProbe, true ) )
             feet = floor->position; // it never moves by itself, but was put higher
         if ( const auto roof = Look( feet + cUp * cProbe, cUp, 2 * foot - cProbe - cSlack, true ) )
         {

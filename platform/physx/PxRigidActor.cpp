@@ -55,11 +55,6 @@ PxBounds3 PxRigidActor::getWorldBounds( float inflation ) const
     return PxBounds3::centerExtents( bounds.getCenter(), bounds.getExtents() * inflation );
 }
 
-PxTransform PxRigidActor::getBodyPose() const
-{
-    return m_body->GetActorPose();
-}
-
 PxTransform PxRigidActor::getInterpolatedPose( float share ) const
 {
     return m_kind != PxActorKind::eDYNAMIC || isSleeping() ? m_pose

@@ -92,9 +92,6 @@ public:
 
     const PxTransform& getGlobalPose() const { return m_pose; }
 
-    /// Where the last `simulate` or snapshot has left it: a kinematic actor may be ahead of that.
-    PxTransform getBodyPose() const;
-
     /// The pose at `share` (0 to 1) of the last step.
     PxTransform getInterpolatedPose( float share ) const;
 

@@ -65,60 +65,61 @@ struct PhysicsRespawning : PhysicsTest
 
 TEST_F( PhysicsRespawning, WhoeverIsPutElsewhereStandsThereWhateverElseHappensToHim )
 {
-    struct Happening
-    {
-        const char* name;
-        std::function<void()> happen;
-        float ownFloor = 0.4f; ///< above the marker, for one who stands there already
-    };
-
-    const Happening happenings[] = {
+    const std::pair<const char*, std::function<void()>> happenings[] = {
         { "nothing", [] {} },
         { "another size", [&] { Unpack( 1.3f ); } },
         { "a new description", [&] { Unpack( 1 ); } },
         { "another scale", [&] { world->GetLocal( player ).scale = Math::Vector3( 1.2f ); } },
         { "a copy", [&] { Copy(); } },
-        { "saved as text", [&] { SaveAndLoad( true ); }, 0.2f },
-        { "saved as bytes", [&] { SaveAndLoad( false ); }, 0.2f },
+        { "saved as text", [&] { SaveAndLoad( true ); } },
+        { "another size, saved as bytes", [&] { Unpack( 1.3f ), SaveAndLoad( false ); } },
     };
-    // It is on the ground, below the thin floor of a hut.
-    const Math::Vector3 marker{ 20, 0, 0 };
-    for ( const bool isAtFeet : { false, true } )
-        for ( const auto& [name, happen, ownFloor] : happenings )
-            for ( const bool isThere : { false, true } )
+
+    struct Case
+    {
+        const char* name;
+        Math::Vector3 start, marker;
+        float floor; ///< the height of a thin one there
+    };
+
+    const Case cases[] = { { "below the floor of a hut", { -20, 1, 0 }, { 20, 0, 0 }, 0.4f },
+        { "below a low floor that he stands on", { 20, 0, 0 }, { 20, 0, 0 }, 0.2f },
+        { "on a floor that he stands on", { 20, 3, 0 }, { 20, 3, 0 }, 3 } };
+    for ( const Case& put : cases )
+        for ( const bool isAtFeet : { false, true } )
+            for ( const auto& [name, happen] : happenings )
             {
-                const float floor = isThere ? ownFloor : 0.4f;
-                Start( isAtFeet, isThere ? marker : Math::Vector3( -20, 1, 0 ) );
-                world->Spawn( { .position = { 20, floor - 0.02f, 0 } },
+                Start( isAtFeet, put.start );
+                world->Spawn( { .position = { 20, put.floor - 0.02f, 0 } },
                     { { .Shapes = { MakeBox( { 6, 0.04f, 6 } ) } } } );
                 world->Run( 0.5f );
-                world->GetLocal( player ).position = marker;
+                world->GetLocal( player ).position = put.marker;
                 happen();
                 world->Run( 0.5f );
-                EXPECT_NEAR( GetFeet(), floor, 0.01f )
-                    << name << ( isAtFeet ? ", at his feet" : "" ) << ( isThere ? ", from there" : "" );
+                EXPECT_NEAR( GetFeet(), put.floor, 0.01f )
+                    << put.name << ", " << name << ( isAtFeet ? ", at his feet" : "" );
             }
 }
 
 TEST_F( PhysicsRespawning, WhoeverIsMovedByHandStandsUpBelowATable )
 {
+    constexpr float cStair = 0.3f;
     for ( const bool isAtFeet : { false, true } )
     {
-        Start( isAtFeet, { 0, isAtFeet ? 0.f : 1.f, 0 } );
+        Start( isAtFeet, { 0, 1, 0 } );
+        world->Spawn( {}, { { .Shapes = { MakeBox( { 3, 2 * cStair, 3 } ) } } } );
         world->Spawn( { .position = { 3, 0.9f, 0 } }, { { .Shapes = { MakeBox( { 2, 0.04f, 2 } ) } } } );
-        world->Run( 0.5f );
-        desc.radius = 0.2f;
+        desc.radius = 0.1f;
         Unpack( 0.1f );
-        for ( int frame = 0; frame <= 50; ++frame )
+        world->Run( 1 );
+        for ( const Math::Vector3& way :
+            { Math::Vector3( 0.9f, 0, 0 ), { 0.8f, -cStair, 0 }, { 0.8f, 0, 0 } } )
         {
-            world->GetLocal( player ).position.x += 0.05f;
-            if ( frame == 50 )
-            {
-                desc.radius = 0.4f;
-                Unpack( 1 );
-            }
             world->Update( 1 / 60.f );
+            world->GetLocal( player ).position += way;
         }
+        desc.radius = 0.4f;
+        Unpack( 1 );
         world->Run( 0.5f );
         EXPECT_NEAR( GetFeet(), 0, 0.01f ) << isAtFeet;
     }

@@ -26,6 +26,13 @@ void CharacterControllerComponent::ReleaseController()
     m_owner = {};
 }
 
+bool CharacterControllerComponent::IsPutElsewhere( const Math::Vector3& position ) const
+{
+    constexpr float cFarthest = 1, cDeepest = 0.5f; // games also move people a little in each frame
+    const Math::Vector3 way = position - m_position;
+    return m_feetDepth && ( way.Length() > cFarthest || way.y < -cDeepest );
+}
+
 void CharacterControllerComponent::Unpack( const CharacterControllerDesc& desc )
 {
     ReleaseController();

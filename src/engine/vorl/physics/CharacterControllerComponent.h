@@ -82,6 +82,9 @@ private:
 
     void ReleaseController();
 
+    /// Whether its entity, which is there now, was put so far from where it stood that it does not stand as before.
+    bool IsPutElsewhere( const Math::Vector3& position ) const;
+
     CharacterControllerDesc m_desc;
     physx::PxFilterData m_filterData{ 255, 0xFFFFFFFF, cNoExclusion, 0 };
     float m_fallSpeed = 0;

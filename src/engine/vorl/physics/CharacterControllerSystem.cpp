@@ -8,6 +8,8 @@
 #include <vorl/physics/PhysicsSystem.h>
 #include <vorl/physics/PhysicsVariables.h>
 #include <vorl/physics/physx/PhysxUtils.h>
+#include <vorl/reflection/ContainerTypes.h>
+#include <vorl/serialization/SerializationArchive.h>
 #include <vorl/world/ParentComponent.h>
 #include <vorl/world/RunInParallel.h>
 #include <vorl/world/SkeletonComponent.h>
@@ -20,10 +22,6 @@ namespace Vorl
 using namespace physx;
 
 static const bool s_filed = FilePlainSystems<CharacterControllerSystem>();
-
-/// Whoever was moved farther in a frame, or deeper, was put elsewhere and does not stand as before. Games also move
-/// people a little in each frame.
-constexpr float cFarthest = 1, cDeepest = 0.15f;
 
 /// From the entity to the centre of its controller.
 static PxVec3 GetCenterOffset(
@@ -62,24 +60,32 @@ void CharacterControllerSystem::Deinit()
         []( Entity, CharacterControllerComponent& character ) { character.ReleaseController(); } );
 }
 
-void CharacterControllerSystem::Load( SerializationArchive& )
+/// Since the last frame; they are saved with the ledges of where they stood.
+static constexpr char cPutElsewhereKey[] = "put_elsewhere";
+
+void CharacterControllerSystem::Save( SerializationArchive& archive )
 {
-    Update( 0 ); // makes the controllers, so that they are found from the start of the first frame
-    auto* physics = GetWorld().FindSystem<PhysicsSystem>();
-    if ( !physics )
-        return;
-    physics->RestoreScene();
-    GetWorld().Visit<CharacterControllerComponent>(
-        []( Entity, CharacterControllerComponent& character )
+    Vector<Entity> putElsewhere;
+    GetWorld().Visit<const CharacterControllerComponent>(
+        [&]( Entity ent, const CharacterControllerComponent& character )
         {
-            PxController* controller = character.GetController();
-            if ( !controller || character.m_ledge < 0 )
-                return;
-            const PxVec3 position = controller->getPosition(), // and where it was when the game was saved
-                before = controller->getActor()->getBodyPose().p;
-            if ( ( position - before ).magnitude() > cFarthest )
-                controller->setPosition( position, character.m_ledge = -1 );
+            if ( character.IsPutElsewhere( GetPlace( GetWorld(), ent ).position ) )
+                putElsewhere.push_back( ent );
         } );
+    if ( !putElsewhere.empty() )
+        archive.Serialize( cPutElsewhereKey, putElsewhere );
+}
+
+void CharacterControllerSystem::Load( SerializationArchive& archive )
+{
+    Vector<Entity> putElsewhere;
+    archive.Serialize( cPutElsewhereKey, putElsewhere );
+    for ( const Entity ent : putElsewhere )
+        if ( auto* character = GetWorld().GetComponent<CharacterControllerComponent>( ent ) )
+            character->m_ledge = -1;
+    Update( 0 ); // makes the controllers, so that they are found from the start of the first frame
+    if ( auto* physics = GetWorld().FindSystem<PhysicsSystem>() )
+        physics->RestoreScene();
 }
 
 void CharacterControllerSystem::Update( float deltaTime )
@@ -145,6 +151,12 @@ void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerCom
 {
     Math::Transform place = GetPlace( GetWorld(), ent );
     const bool wasMoved = place.position != character.m_position;
+    if ( wasMoved )
+    {
+        if ( character.IsPutElsewhere( place.position ) )
+            character.m_ledge = -1;
+        character.m_feetDepth.reset();
+    }
     const bool isNew = character.m_owner != ent || !IsSameScale( place.scale, character.m_scale );
     if ( isNew )
         CreateController( ent, character, place );
@@ -152,14 +164,7 @@ void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerCom
     {
         const float depth = GetFeetDepth( character.m_desc, character.m_scale, *controller ),
                     rise = depth - character.m_feetDepth.value_or( depth );
-        if ( wasMoved )
-        {
-            Math::Vector3 way = place.position - character.m_position;
-            way.y -= std::min( rise, 0.f ); // games also lower those whom they make smaller
-            if ( character.m_feetDepth && ( way.Length() > cFarthest || way.y < -cDeepest ) )
-                character.m_ledge = -1;
-        }
-        else if ( rise != 0 && character.m_ledge >= 0 ) // whoever gets another size stands where he stood
+        if ( rise != 0 && character.m_ledge >= 0 ) // whoever gets another size stands where he stood
             place = SetPlace( GetWorld(), ent, place.position + Math::Vector3{ 0, rise, 0 } );
         if ( isNew || wasMoved )
             controller->setPosition(
@@ -191,11 +196,9 @@ void CharacterControllerSystem::CreateController(
                       .contacts = MakeContactFilter( desc.group_id, ent ),
                       .userData = ToPxUserData( ent ),
                       .name = GetActorName( ent, cControllerPart ) } ) );
-    if ( character.m_controller )
-        return;
-    character.m_ledge = -1;
-    Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
-            "negative" );
+    if ( !character.m_controller )
+        Assert( "A character has no controller: its sizes have to be finite and above 0, and its offsets not "
+                "negative" );
 }
 
 void CharacterControllerSystem::CarryOut( const Move& move )

@@ -28,6 +28,7 @@ public:
     void Init( World& world ) override;
     void Deinit() override;
     void Load( SerializationArchive& archive ) override;
+    void Save( SerializationArchive& archive ) override;
     void Update( float deltaTime ) override;
 
 private:
