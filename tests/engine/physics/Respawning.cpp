@@ -40,7 +40,19 @@ struct PhysicsRespawning : PhysicsTest
         world = std::move( loaded );
     }
 
-    /// A new world, in which the player has stood for a while.
+    /// From where he stood to where he was put.
+    void GoThereInAPause()
+    {
+        constexpr int cSteps = 64;
+        const Math::Vector3 way = world->GetLocal( player ).position - stood;
+        for ( int i = 1; i <= cSteps; ++i )
+        {
+            world->GetLocal( player ).position = stood + way * ( float( i ) / cSteps );
+            world->Update( 0 );
+        }
+    }
+
+    /// A new world with the player.
     void Start( bool isAtFeet, const Math::Vector3& place )
     {
         world = MakeUnique<PhysicsWorld>();
@@ -59,6 +71,7 @@ struct PhysicsRespawning : PhysicsTest
     UniquePtr<PhysicsWorld> world;
     CharacterControllerDesc desc;
     Entity player;
+    Math::Vector3 stood;
 };
 
 } // namespace
@@ -72,6 +85,7 @@ TEST_F( PhysicsRespawning, WhoeverIsPutElsewhereStandsThereWhateverElseHappensTo
         { "another scale", [&] { world->GetLocal( player ).scale = Math::Vector3( 1.2f ); } },
         { "a copy", [&] { Copy(); } },
         { "saved as text", [&] { SaveAndLoad( true ); } },
+        { "a pause, saved as text", [&] { GoThereInAPause(), SaveAndLoad( true ); } },
         { "another size, saved as bytes", [&] { Unpack( 1.3f ), SaveAndLoad( false ); } },
     };
 
@@ -93,7 +107,7 @@ TEST_F( PhysicsRespawning, WhoeverIsPutElsewhereStandsThereWhateverElseHappensTo
                 world->Spawn( { .position = { 20, put.floor - 0.02f, 0 } },
                     { { .Shapes = { MakeBox( { 6, 0.04f, 6 } ) } } } );
                 world->Run( 0.5f );
-                world->GetLocal( player ).position = put.marker;
+                stood = std::exchange( world->GetLocal( player ).position, put.marker );
                 happen();
                 world->Run( 0.5f );
                 EXPECT_NEAR( GetFeet(), put.floor, 0.01f )

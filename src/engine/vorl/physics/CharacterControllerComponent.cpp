@@ -14,6 +14,7 @@ CharacterControllerComponent::CharacterControllerComponent( const CharacterContr
     , m_fallSpeed( other.m_fallSpeed )
     , m_isOnGround( other.m_isOnGround )
     , m_ledge( other.m_ledge )
+    , m_stood( other.m_stood )
     , m_position( other.m_position )
     , m_feetDepth( other.m_feetDepth )
 {
@@ -29,8 +30,8 @@ void CharacterControllerComponent::ReleaseController()
 bool CharacterControllerComponent::IsPutElsewhere( const Math::Vector3& position ) const
 {
     constexpr float cFarthest = 1, cDeepest = 0.5f; // games also move people a little in each frame
-    const Math::Vector3 way = position - m_position;
-    return m_feetDepth && ( way.Length() > cFarthest || way.y < -cDeepest );
+    const Math::Vector3 way = position - m_stood.value_or( position );
+    return way.Length() > cFarthest || way.y < -cDeepest;
 }
 
 void CharacterControllerComponent::Unpack( const CharacterControllerDesc& desc )

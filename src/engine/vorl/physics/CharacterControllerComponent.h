@@ -82,14 +82,15 @@ private:
 
     void ReleaseController();
 
-    /// Whether its entity, which is there now, was put so far from where it stood that it does not stand as before.
+    /// Whether its entity, which is there now, was put so far from where it stood that its ledge no longer counts.
     bool IsPutElsewhere( const Math::Vector3& position ) const;
 
     CharacterControllerDesc m_desc;
     physx::PxFilterData m_filterData{ 255, 0xFFFFFFFF, cNoExclusion, 0 };
     float m_fallSpeed = 0;
     bool m_isOnGround = false;
-    float m_ledge = -1; ///< see PxController::getLedge
+    float m_ledge = -1;              ///< see PxController::getLedge
+    Optional<Math::Vector3> m_stood; ///< where the entity was when that was found
     PhysxPtr<physx::PxController> m_controller;
     Entity m_owner;              ///< whom the controller was made for; invalid before
     Math::Vector3 m_scale;       ///< that it was made for

@@ -60,7 +60,7 @@ void CharacterControllerSystem::Deinit()
         []( Entity, CharacterControllerComponent& character ) { character.ReleaseController(); } );
 }
 
-/// Since the last frame; they are saved with the ledges of where they stood.
+/// Those who are saved with the ledge of where they stood before.
 static constexpr char cPutElsewhereKey[] = "put_elsewhere";
 
 void CharacterControllerSystem::Save( SerializationArchive& archive )
@@ -150,6 +150,8 @@ void CharacterControllerSystem::Plan( const Move& move ) const
 void CharacterControllerSystem::FollowEntity( Entity ent, CharacterControllerComponent& character )
 {
     Math::Transform place = GetPlace( GetWorld(), ent );
+    if ( !character.m_stood ) // it is new, or was loaded
+        character.m_stood = place.position;
     const bool wasMoved = place.position != character.m_position;
     if ( wasMoved )
     {
@@ -221,6 +223,7 @@ void CharacterControllerSystem::CarryOut( const Move& move )
             controller.getPosition() - GetCenterOffset( character.m_desc, character.m_scale, controller );
         character.m_position = SetPlace( GetWorld(), ent, FromPx( position ) ).position;
     }
+    character.m_stood = character.m_position;
     for ( const PxControllerShapeHit& hit : controller.getHits() )
         if ( character.onHit )
             character.onHit( { FromPx( hit ), ent, FromPx( hit.dir ) } );
